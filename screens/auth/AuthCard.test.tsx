@@ -58,7 +58,7 @@ test("an account is asked for once, with the password that was typed twice, and 
   expect(register).not.toHaveBeenCalled();
   fill({ "register-confirm-password": "secret-1" });
   submit("register-form");
-  // What was wrong before is mended as far as anybody knows.
+  // The old complaint goes, as the mistake is mended as far as anybody knows.
   expect(document.querySelector("[data-testid=auth-error-box]")).toBeNull();
   submit("register-form");
   await settle();
@@ -116,7 +116,7 @@ test("whoever has no network is told so by every form", async () => {
     expect(byTestId("auth-error-box").textContent, form).toBe(message);
   }
   expect([login.mock.lastCall, verifyEmailCode.mock.lastCall]).toEqual([
-    // Blanks of a password are part of it.
+    // Blanks around a password are part of it.
     [pending.email, " secret 1 "],
     ["u1", "123456"],
   ]);
@@ -190,7 +190,7 @@ test("a new code that can't go out yet says when it can; another address begins 
   click(byTestId("verify-resend"));
   await settle();
   isTold("verify.resentTo");
-  // Another wait for a code knows nothing of the one before.
+  // When another account waits for a code, nothing is left of the wait before.
   act(() => usePendingVerificationStore.getState().start(pending));
   isTold("verify.sentTo");
   click(byTestId("verify-resend"));
@@ -231,9 +231,9 @@ test("whoever signs in before the address is confirmed is asked for the code, al
   for (const [body, said] of [
     ['{"error":"Locked until noon"}', "Locked until noon"],
     ["{}", tWithMessages("en", "login.failed")],
-    // It doesn't say whose code is awaited.
+    // This answer doesn't say whose code is awaited.
     ['{"pendingVerification":true}', tWithMessages("en", "login.failed")],
-    // Only who may come in as soon as the address is confirmed is asked for the code.
+    // Only somebody who may come in as soon as the address is confirmed is asked for the code.
     [JSON.stringify({ ...pending, pendingVerification: true }), tWithMessages("en", "login.failed")],
   ] as const) {
     login.mockResolvedValueOnce({ ok: false, status: 401, body });

@@ -10,7 +10,7 @@ import { useForgotPasswordForm } from "./useAuthForms.ts";
 
 export interface ForgotPasswordProps {
   resetRedirectUrl: () => string;
-  /** The link is on its way. */
+  /** The mail with the link was sent. */
   sent: boolean;
   onSent: () => void;
 }

@@ -2,7 +2,7 @@ import { useSearchParams } from "react-router";
 import { AuthCard } from "./AuthCard.tsx";
 import { AuthLayout } from "./AuthLayout.tsx";
 
-/** Opened by the link of a recovery mail. */
+/** Asks for a new password. Opened by the link of a recovery mail. */
 export function ResetPasswordScreen() {
   const [link] = useSearchParams();
   return (

@@ -56,7 +56,7 @@ export async function resendVerifyCode(t: Translate): Promise<string | null> {
   }
 }
 
-/** Back to the form, for another address. */
+/** Leads back to the form, to enter another address. */
 export function startOverVerification(): void {
   analytics.track(OtpAbandon);
   usePendingVerificationStore.getState().clear();

@@ -26,6 +26,6 @@ test.each([
   else exchangeOAuthToken.mockResolvedValueOnce(answer);
   expect(await exchangeOAuthReturn("u1", "s", (key) => key)).toBe(message);
   expect([platform.visited, currentTourStepKey()]).toEqual([message === null ? ["/"] : [], tourStep]);
-  // The link alone, which others may have read, is worth nothing.
+  // The exchange also needs a secret of this computer: the link alone may have been read by others.
   expect(exchangeOAuthToken.mock.lastCall).toEqual(["u1", "s", signInVerifier()]);
 });

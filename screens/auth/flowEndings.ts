@@ -13,7 +13,7 @@ export function redirectHome(prepare?: () => void): null {
   return null;
 }
 
-/** The first sign-in of an account that has just been made. */
+/** Ends the first sign-in of an account that has just been made. */
 export function finishNewAccount(): null {
   return redirectHome(queueTour);
 }

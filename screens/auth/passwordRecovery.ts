@@ -18,7 +18,7 @@ export async function submitRecoveryRequest(email: string, redirectUrl: string, 
   return null;
 }
 
-/** Signs nobody in: whoever knows the new password does that afterwards. */
+/** Stores the new password. Signs nobody in: whoever knows it does that afterwards. */
 export async function submitPasswordReset(
   userId: string,
   secret: string,

@@ -8,7 +8,10 @@ import { getAuthRepository } from "#core/data/repositories.ts";
 import { awaitEmailCode } from "./emailVerification.ts";
 import { redirectHome } from "./flowEndings.ts";
 
-/** Answers what to show under the form, like every operation of the account screens: null when there is nothing. */
+/**
+ * Signs a person in. Like every operation of the account screens, it resolves to the text to show under the form, or to
+ * null.
+ */
 export async function submitLogin(identity: string, password: string, t: Translate): Promise<string | null> {
   let result: AuthResult;
   try {

@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 
 export interface Loaded<Answer> {
-  /** The last one, while another is on its way. */
+  /** The latest answer, which stays while another one is on its way. */
   answer: Answer | undefined;
   loading: boolean;
   hasFailed: boolean;

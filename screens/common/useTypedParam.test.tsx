@@ -35,7 +35,7 @@ test("a search that is taken out of the address leaves its field, too, and comes
     await settle();
   }
   expect(typed()).toBe("see");
-  // Of what is typed fast, the address takes up the last.
+  // When somebody types fast, the address takes up only the last text.
   act(() => {
     for (const text of ["m", "mo", "moor"]) type(document.querySelector("input")!, text);
   });

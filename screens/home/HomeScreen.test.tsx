@@ -72,7 +72,7 @@ test("the upload dialog leaves when the new book stands on the shelf, or when th
   expect([isOpen(), books()]).toEqual([true, 1]);
   await act(async () => answer.resolve(shelfOf("new", "a")));
   expect([isOpen(), books()]).toEqual([false, 2]);
-  // No filter hides the new book.
+  // The filters are gone from the address, so that none hides the new book.
   expect(shown.address).toBe("/");
 
   await settle();
@@ -136,7 +136,7 @@ test("a file that is dropped on the notes opens the dialog, which then takes fil
 
 test("a book that couldn't be deleted is told of above the shelf, from where it is tried again", async () => {
   const remove = vi.fn().mockRejectedValueOnce(new Error("refused")).mockResolvedValue(undefined);
-  // That the account can't be reached matters less.
+  // That the account can't be reached is less important than the failed delete.
   const loadShelf = async () =>
     remove.mock.calls.length > 1 ? shelfOf("b") : { ...shelfOf("a", "b"), trouble: "failed" as const };
   setRepositories({ books: { loadShelf, readShelf: async () => undefined, remove } as never });
@@ -164,7 +164,7 @@ test("a link from elsewhere opens the upload dialog, the tour closes it, and a s
     return [shown.address, isOpen()];
   };
   expect(await isOpenAfter(askForUpload)).toEqual(["/", true]);
-  // The Back key leads out of it, and whoever returns hasn't asked again.
+  // The Back key leads away from Home, and coming back doesn't open the dialog again.
   expect(await isOpenAfter(() => shown.navigate(-1))).toEqual(["/voices", false]);
   expect(await isOpenAfter(() => shown.navigate(1))).toEqual(["/", false]);
   await isOpenAfter(() => shown.navigate(-1));
@@ -172,7 +172,7 @@ test("a link from elsewhere opens the upload dialog, the tour closes it, and a s
   expect(books()).toBe(0);
   act(() => resetTourScene());
   expect(isOpen()).toBe(false);
-  // On whichever tab one is.
+  // The failure is shown on every tab, and can be retried there.
   act(() => (shown.navigate as NavigateFunction)("/?tab=library"));
   loadShelf.mockResolvedValue(shelfOf("a"));
   click(byTestId("home-error-banner").querySelector("button")!);

@@ -37,7 +37,7 @@ interface StepProps {
   onChange: (config: TranslationConfig) => void;
 }
 
-/** From nothing to a model that answers. The settings are those of before until the last step saves them. */
+/** Leads from no model to one that answers. Nothing is saved before the last step. */
 export function OnboardingCard({ onDone }: { onDone: () => void }) {
   const t = useT();
   const [step, setStep] = useState(1);

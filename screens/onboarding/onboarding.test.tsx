@@ -12,7 +12,7 @@ const before: TranslationConfig = {
   provider: "openai",
   apiKeys: { openai: "o" },
   model: "gpt-4o",
-  // It would send its key to the address of whoever is chosen.
+  // This feature has to be taken back: it would send its key to the address of the provider that is chosen.
   features: { chat: "custom" },
 };
 const runtimes = [
@@ -97,7 +97,7 @@ test("a provider gets its key, and the setup ends only once that is saved", asyn
   disk.isFull = false;
   await next();
   expect(byTestId("wizard-header").textContent).toBe("Done");
-  // What is saved by now wouldn't be taken back.
+  // The way back is gone, since it wouldn't take back what is saved.
   expect(document.querySelector("[data-testid=wizard-back], [data-testid=wizard-skip]")).toBeNull();
   expect(await getTranslationConfig()).toEqual({
     provider: "groq",
@@ -121,7 +121,7 @@ test("the address of a model can be changed and is no secret, and each step begi
   await next();
   const customEndpoint = "http://192.168.1.20:11434/v1/chat/completions";
   expect(await getTranslationConfig()).toMatchObject({ apiKeys: { openai: "o" }, customEndpoint, model: "qwen" });
-  // Another look would put the model that it finds in the typed one's place.
+  // The runtimes aren't looked for again: that would replace the typed model by one that is found.
   expect(discover).toHaveBeenCalledOnce();
 });
 

@@ -47,7 +47,7 @@ test("a new book is laid out on a copy of the reader that nobody sees or finds, 
   const font = copy?.querySelector<HTMLElement>(".el-reader")?.style.getPropertyValue("--font-serif");
   expect([lang, style.getPropertyValue("--el-font"), font]).toEqual(["fr", "23px", "Literata"]);
   expect([page.element.innerHTML, copy?.contains(page.element)]).toEqual(["", true]);
-  // What is hidden has no lines to measure.
+  // A hidden copy would have no lines to measure.
   expect(copy?.querySelector<HTMLElement>(".el-reader")?.style.display).toBe("");
   page.remove();
   expect(document.querySelectorAll(".u-screen-slot")).toHaveLength(1);

@@ -14,7 +14,7 @@ const unseenReader = (
   </Activity>
 );
 
-/** What others find elements by, or may change about the screen that is shown. */
+/** The attributes by which a copy could be taken for the reader that is shown. */
 const MARKS = ["id", "data-testid", "data-instance", "data-tour-target"];
 
 /**
@@ -32,7 +32,7 @@ export function ReaderRehearsal() {
   return createPortal(unseenReader, stage);
 }
 
-/** Undefined as long as the reader isn't drawn. */
+/** Puts a copy of the reader on the stage, to lay out pages on. Undefined as long as the reader isn't drawn. */
 function putCopy(stage: HTMLElement, { language, fontSize, fontFamily }: PageLook): UnseenPage | undefined {
   const slot = appViewportRef.current?.querySelector<HTMLElement>(".u-screen-slot");
   const reader = stage.firstElementChild?.cloneNode(true) as HTMLElement | undefined;

@@ -69,11 +69,11 @@ test("a link into a book leads to its place once: a reload comes back to the rea
   const shown = await open("/read/local_a?page=3&at=3&recall=1");
   expect(useReaderStore.getState().serverRawStart).toBe(3);
   expect(shown.address).toBe("/read/local_a?recall=1");
-  // The first word is a place like any other.
+  // A link can also lead to the very first word.
   act(() => shown.navigate("/read/local_b?at=0"));
   await settle();
   expect(useReaderStore.getState().serverRawStart).toBe(0);
-  // The Back key leads to where the link was.
+  // The Back key leads to the page that had the link.
   act(() => shown.navigate(-1));
   await settle();
   expect(shown.address).toBe("/read/local_a?recall=1");

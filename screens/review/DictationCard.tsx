@@ -23,7 +23,7 @@ export function DictationCard({ slot, onAnswer, onCheck }: ReviewCardProps) {
   const locale = useUiLocale();
   const replayOnCtrlR = (event: KeyboardEvent) => {
     if (!(event.ctrlKey || event.metaKey) || event.key.toLowerCase() !== "r") return;
-    // The window would reload.
+    // Without this, the window would reload.
     event.preventDefault();
     if (isSupported) toggle(event);
   };

@@ -85,7 +85,7 @@ test("all words of a book are reviewed on request, one part of speech at a time,
     const chip = document.querySelector<HTMLElement>(`[data-instance="review-filter-${filter}"]`)!;
     const isOn = chip.getAttribute("aria-pressed") === "true";
     click(chip);
-    // It stays while the words are on their way.
+    // The chip stays while the words are on their way.
     expect(chip.isConnected).toBe(true);
     await settle();
     expect(chip.getAttribute("aria-pressed")).toBe(String(!isOn));
@@ -104,7 +104,7 @@ test("a round ends when its last word is known, with how often each grade was gi
   fetchDue.mockResolvedValue(dueWords("eins"));
   await showScreen(<ReviewScreen />, "/review");
   for (const grade of ["dont-know", "dont-know", "fuzzy"]) {
-    // The keyboard goes on from the new card.
+    // The keyboard's focus is on the new card.
     const card = byTestId("flashcard-view").querySelector("[tabindex]")!;
     if (submitGrade.mock.calls.length > 0) expect(document.activeElement).toBe(card);
     press(card, " ");
@@ -195,7 +195,7 @@ test("a noun's card says its article and its book, and on its back what it means
   await showScreen(<ReviewScreen />, "/review");
   const card = byTestId("flashcard");
   const gender = () => byTestId("flashcard-article").dataset.gender;
-  // It is heard without being turned.
+  // The word can be heard before the card is turned.
   click(byTestId("tts-button"));
   expect(speech.speak.mock.calls).toEqual([["der Hund", "de-DE", expect.anything()]]);
   expect([card.textContent, gender()]).toEqual(["nounNebelderHundClick to flip", "masculine"]);
@@ -232,7 +232,7 @@ test("a word is asked for in its dictionary form, and who writes another one see
 test("whoever leaves half-way hasn't come to the end, though the last card was on its way out", async () => {
   const events: unknown[] = [];
   installAnalyticsClient({ name: "test", track: ({ name }, data) => events.push([name, data]), identify() {} });
-  // Those of the tests before.
+  // Events of earlier tests don't count.
   events.length = 0;
   fetchDue.mockResolvedValue(dueWords("eins"));
   const shown = await showScreen(

@@ -35,7 +35,7 @@ test("the address names the section, and the way back leads out of the settings"
   byTestId("settings-page").scrollTop = 500;
   click(byTestId("settings-nav-updater"));
   expect(active()).toContain("Updates");
-  // Not as far down as the one before was read.
+  // The new section is shown from its top, however far the last one was scrolled.
   expect(byTestId("settings-page").scrollTop).toBe(0);
   act(() => (shown.navigate as (by: unknown) => void)(-1));
   await settle();
@@ -89,7 +89,7 @@ test("an update is looked for, fetched, or called off, and counts as watched onl
     const button = byTestId("updater-button");
     const status = byTestId("settings-section-updater").querySelector("[role=status]")?.textContent;
     said.push(`${status} [${button.textContent}]`);
-    // Its second half doesn't call off what the first has begun.
+    // The second half of a double click doesn't call off what the first has begun.
     doubleClick(button);
   }
   expect(said).toEqual([

@@ -7,9 +7,9 @@ export interface SettingsSection {
   label: LabelText;
   icon: string;
   badge?: LabelText;
-  /** Stands above the body. A body without it has a head of its own, or none. */
+  /** What stands above the body. A body without it has a head of its own, or none. */
   header?: { title: LabelText; description: LabelText };
-  /** By `lazyComponent`: only the section that is looked at is loaded. */
+  /** The section's content, made by `lazyComponent`: only the section that is looked at is loaded. */
   body: ComponentType;
 }
 

@@ -10,7 +10,7 @@ export function useSettingsHashNav() {
   const navigate = useNavigate();
   return {
     active: SETTINGS_SECTION_IDS.find((id) => `#${id}` === hash) ?? "account",
-    /** Leaves no trace in the history: the way back leads out of the settings. */
+    /** Turns to a section without leaving a trace in the history: the way back leads out of the settings. */
     select: (id: SettingsSectionId) => navigate({ hash: id }, { replace: true }),
   };
 }

@@ -13,17 +13,17 @@ import { desktopFontLookup } from "#src/adapters/desktopFontLookup.ts";
 import { useRouterUrlLocation } from "#src/adapters/useRouterUrlLocation.ts";
 
 export interface ShownScreen {
-  /** Path and query, as the screen has changed them. */
+  /** The path and query that the screen is at now. */
   address: string;
   /** The place on the screen that the address names. */
   hash: string;
-  /** Also by steps: -1 is the Back key. */
+  /** Goes to an address, or by steps through the history: -1 is the Back key. */
   navigate: (to: string | number) => void;
 }
 
 watchStore(useReaderStore);
 
-/** What could be used, and had no name for those who can't see it. */
+/** The controls that could be used, and had no name for those who can't see them. */
 const nameless = new Set<string>();
 
 function noteNameless(): void {

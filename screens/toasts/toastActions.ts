@@ -16,7 +16,7 @@ export const TOAST_ACTIONS: Record<ToastAction, ToastActionSpec> = {
   "setup-ai": { labelKey: "toast.llmSetupAction", run: setUpAi },
 };
 
-/** A book that is open stays so. */
+/** Opens the settings of the language models, over the book when one is open. */
 function setUpAi(): void {
   const isReading = useReaderStore.getState().requestRepagination !== null;
   if (isReading) useReaderDialogs.getState().open("aiSettings", true);

@@ -20,7 +20,7 @@ interface AppHeaderProps {
   logoSrc?: string;
   onLogo?: () => void;
   onBack?: () => void;
-  /** For the compact layout, which has no tabs to say where one is. */
+  /** The screen's title for the compact layout, which has no tabs to say where one is. */
   pageTitle?: string;
 }
 

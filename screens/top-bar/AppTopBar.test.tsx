@@ -121,7 +121,7 @@ test.each([
   ["notes", "/?tab=vocab", "vocab"],
   ["notes", "/?tab=nowhere", "notes"],
   ["notes", "/", "notes"],
-  // Of a version that had it.
+  // Another version of the program had a tab of this name.
   ["journal", "/", "shelf"],
 ])("whoever last looked at the %s sees at %s the %s", async (last, address, tab) => {
   useHomeTabStore.setState({ active: last as HomeTab });

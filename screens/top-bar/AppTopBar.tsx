@@ -10,9 +10,9 @@ import { UserMenu } from "./user-menu/UserMenu.tsx";
 
 interface AppTopBarProps {
   title?: string;
-  /** Left out, the dialog opens at Home. */
+  /** Opens the upload dialog. Left out, the dialog opens at Home. */
   onOpenUpload?: () => void;
-  /** Null for tabs with none marked; left out, the bar has no tabs. */
+  /** The marked tab, or null for none. Left out, the bar has no tabs. */
   active?: HomeTab | null;
   onSwitch?: (tab: HomeTab) => void;
   /** The menu of the wide layout; the compact one shows a sheet. */

@@ -4,7 +4,7 @@ import { flagAttr } from "#design/foundations/markup.ts";
 import { HOME_TABS, homeTabLabelKey } from "./homeTabs.ts";
 
 export interface HomeTabsProps {
-  /** None is marked where the screen is none of them. */
+  /** The marked tab; null where the screen belongs to none of them. */
   active: HomeTab | null;
   onSwitch: (tab: HomeTab) => void;
 }

@@ -20,7 +20,7 @@ beforeEach(() => {
   installMemoryPlatform();
   useAuthStore.setState({ user: { id: "ann" } as never });
 });
-// Whatever a step has begun ends then.
+// A new epoch ends whatever a step has begun.
 afterEach(() => void bumpTourEpoch());
 
 const bubble = () => document.querySelector("[data-testid=tour-bubble]");

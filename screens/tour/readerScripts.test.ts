@@ -36,7 +36,7 @@ beforeEach(() => {
   Object.assign(document, { getAnimations: () => [], elementFromPoint: () => null });
   useReaderStore.setState({
     ...{ book: { id: "own" } as Book, paginationState: "ready", selectedWord: null },
-    // Whoever reads a book of their own stays where they are.
+    // A book of the reader's own isn't turned to its first chapter.
     ...{
       toc: [{ rawStart: 90 } as ResolvedTocEntry],
       pageIndex: { pages: [{ pageNumber: 9, rawStart: 90 }] } as never,

@@ -69,7 +69,7 @@ async function turnPastFrontMatter(token: TourToken): Promise<void> {
   }
 }
 
-/** Long enough to be worth a look, and not the first of its paragraph, which may hold the initial. */
+/** The words worth showing: long enough, and not the first of a paragraph, which may hold the initial. */
 function candidateWords(): HTMLElement[] {
   return contentWords().filter(
     (word) =>
@@ -100,7 +100,7 @@ async function pickDemoWord(): Promise<string | null> {
   return word;
 }
 
-/** The analysis comes two steps later: it can be begun now. */
+/** Begins the analysis that the tour shows two steps later. */
 function prefetchPageAnalysis(): void {
   const word = candidateWords()[0]?.dataset.word;
   const { currentPage } = reader();

@@ -58,7 +58,7 @@ function loadStarterBookFile(): ReturnType<typeof fetchCatalogBookFile> {
   return starterFile;
 }
 
-/** Has at hand what the tour will want. */
+/** Loads ahead what the tour will need. */
 export function prefetchTourDemo(loadFile: boolean, targetLanguage: string): void {
   if (loadFile) void loadStarterBookFile();
   if (!isProviderRegistered("dictCache")) return;

@@ -38,7 +38,7 @@ const CLOSERS = [
   '[data-testid="toast"] [data-testid="toast-dismiss"]',
 ].join(", ");
 
-/** With large letters, much has to be scrolled to. */
+/** Finds an element and scrolls to it if need be: with large letters, much is out of sight. */
 export function findReachable(selector: string): HTMLElement | null {
   const visible = findVisible(selector);
   if (visible) return visible;
@@ -77,7 +77,7 @@ export async function tourBeat(token: TourToken, ms = 400): Promise<void> {
   assertTourToken(token);
 }
 
-/** `what` is for the log. False when there is nothing to tap. */
+/** Taps an element; `what` names it in the log. False when there is nothing to tap. */
 export async function tourTap(token: TourToken, target: string | HTMLElement, what: string): Promise<boolean> {
   const element = typeof target === "string" ? await waitForElement(token, target) : target;
   if (!element) {
@@ -91,7 +91,7 @@ export async function tourTap(token: TourToken, target: string | HTMLElement, wh
   return true;
 }
 
-/** Stops when somebody else changes the field. */
+/** Types a text letter by letter. Stops when somebody else changes the field. */
 export async function tourType(token: TourToken, selector: string, text: string, what: string): Promise<void> {
   const field = await waitForElement(token, selector);
   let written = fieldValueOf(field);

@@ -110,7 +110,7 @@ test.each<[TourStepKey, keyof typeof PAGES, string[]]>([
   ["begin", "the upload dialog", ["upload-modal-close"]],
 ])("the step %s, from %s, presses %j", async (step, page, presses) => {
   showPage(PAGES[page]);
-  // Who only wants to see the shelf again is less patient than who has more to show.
+  // Steps that only lead back to the shelf wait for a shorter time than those that have more to show.
   closingMs = step === "offline" || step === "begin" ? 10_000 : 20_000;
   await play(step, "enter");
   if (TOUR_SCRIPTS[step]?.show) await play(step, "show");
@@ -213,7 +213,7 @@ test("an empty shelf gets the tour's book through the dialog, once, and the next
   await vi.runAllTimersAsync();
   await opening;
   expect(pressed).toEqual(["upload-modal-close", "/read/kafka"]);
-  // The book that was read last is the reader's own choice.
+  // The book that was read last is looked for, which is the reader's own choice.
   expect(loadShelfPage).toHaveBeenLastCalledWith({ page: 1, pageSize: 1, sort: "recent" });
   expect(platform.storage.get("corvane-tour-starter-book")).toBe("kafka");
 });

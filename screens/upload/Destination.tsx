@@ -6,7 +6,7 @@ import { flagAttr } from "#design/foundations/markup.ts";
 interface DestinationProps {
   localOnly: boolean;
   onChange: (localOnly: boolean) => void;
-  /** An upload is on its way there. */
+  /** An upload is under way, so that the place can't be changed. */
   locked: boolean;
 }
 

@@ -42,7 +42,7 @@ afterEach(() => {
 
 async function pick(...names: string[]): Promise<void> {
   const input = byTestId<HTMLInputElement>("upload-file-input");
-  // As in a browser, the choice that the field holds already is no change.
+  // As in a browser, choosing the file that the field already holds is no change.
   if (input.value === names[0]) return;
   Object.defineProperty(input, "value", { value: names[0], writable: true, configurable: true });
   const files = names.map((name) => new File([TEXT], name));
@@ -133,7 +133,7 @@ test("a file can be dropped into the dialog and taken out again, and a book that
   drag("drop", "Wald.docx", window);
   expect(dialog()).toContain(".docx");
   expect(document.querySelector(".drop-file-name")).toBeNull();
-  // The surface says that it takes the file, and nothing else does.
+  // Only the surface itself says that it takes the file.
   drag("dragenter", "Wald.txt", window);
   expect(["dragenter", "dragleave", "dragover", "drop"].map((kind) => drag(kind))).toEqual([
     "true",
@@ -150,7 +150,7 @@ test("a file can be dropped into the dialog and taken out again, and a book that
   click(surface.querySelector("button")!);
   expect(dialog()).not.toContain("Wald.txt");
   expect(openPicker).not.toHaveBeenCalled();
-  // What was pressed is gone: the keys go on from here, to the choice of another file.
+  // The pressed button is gone, so the focus is on the surface, from which another file can be chosen.
   expect(document.activeElement).toBe(surface);
   press(surface, "Enter");
   click(surface);
@@ -184,7 +184,7 @@ test("an upload says how far it has come, and can be called off until its book i
   expect(footerAt(40)).toMatch(/^Cancel.*40%/);
   expect(document.querySelector("[role=progressbar]")?.getAttribute("aria-valuenow")).toBe("40");
   expect(footerAt(40, { stage: "pages", page: 3, pages: 12 })).toMatch(/^Cancel.*3.*12/);
-  // Neither the file nor its place can be changed by now.
+  // Neither the file nor the place where it will be kept can be changed by now.
   expect([document.querySelector(".drop-change-btn"), document.querySelector("fieldset")?.disabled]).toEqual([
     null,
     true,
@@ -268,7 +268,7 @@ test("the pages of a book that is picked are made ahead, and go on being made on
   act(() => shown.navigate("/settings"));
   expect(goneOn()).toEqual([false]);
 
-  // A file that takes long isn't read to its end for nobody.
+  // A file that takes long isn't read on when the dialog is closed.
   class SilentWorker extends ImportWorker {
     override postMessage() {}
   }

@@ -46,7 +46,7 @@ export function useUploadDialog({ file, onSuccess }: UploadDialogOptions) {
     uploading: job.uploading,
     uploadProgress: job.pct,
     ocrProgress: job.ocr,
-    /** Until the book is being stored, which can't be called back. */
+    /** True until the book is being stored, which can't be called back. */
     isReading: job.uploading && job.pct < UPLOAD_PROGRESS.hashed,
     cancelUpload: job.cancel,
     error: job.error,

@@ -4,10 +4,10 @@ import type { SpellDrillControl } from "./useSpellDrill.ts";
 interface DrillInputProps {
   questionKey: string;
   expected: string;
-  /** Of a noun, where it stands beside the field. */
+  /** A noun's article, where it stands beside the field. */
   article?: string | null;
   drill: SpellDrillControl;
-  /** Says what is asked for. */
+  /** Says what is to be typed. */
   label: string;
   testId?: string;
   className?: string;

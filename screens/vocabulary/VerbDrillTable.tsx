@@ -15,7 +15,7 @@ interface VerbDrillTableProps {
   drill: SpellDrillControl;
 }
 
-/** "Es regnet" has no "ich". */
+/** Stands for a form that doesn't exist: "es regnet" has no "ich". */
 const NO_FORM = "—";
 
 /** How a verb is conjugated; in the drill of the conjugation, its forms are to be typed. */

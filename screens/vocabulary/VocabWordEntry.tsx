@@ -12,14 +12,14 @@ import type { SpellDrillControl } from "./useSpellDrill.ts";
 import { VerbDrillTable } from "./VerbDrillTable.tsx";
 
 const DAY_MS = 86_400_000;
-/** A word is the stronger the longer it may rest: up to so many days each. */
+/** A word is the stronger the longer it may rest: with more days than each of these, it gains a point. */
 const STRENGTH_DAYS = [0, 3, 7];
 
 interface VocabWordEntryProps {
   entry: VocabularyEntry;
   pos: string;
   drill: SpellDrillControl;
-  /** The verb's table is open. */
+  /** Whether the verb's table is open. */
   expanded: boolean;
   onToggleVerb: () => void;
   armed: boolean;
@@ -132,7 +132,7 @@ function Headword({ headword, noun, hidden }: HeadwordProps) {
   );
 }
 
-/** "house · 房子" is given in two languages. */
+/** The meaning of a word, which may be given in two languages: "house · 房子". */
 function VocabWordGloss({ meaning }: { meaning: string }) {
   const [first = "", second] = meaning.split(" · ");
   const glosses = second === undefined ? [first] : [first, second];
@@ -164,7 +164,7 @@ function daysUntil(date: string | null): number {
   return (Date.parse(date ?? "") - Date.now()) / DAY_MS || 0;
 }
 
-/** From 1 to 4. */
+/** How well a word is known, from 1 to 4. */
 function vocabStrength(restingDays: number): number {
   return 1 + STRENGTH_DAYS.filter((days) => restingDays > days).length;
 }

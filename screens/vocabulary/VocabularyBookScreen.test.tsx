@@ -57,7 +57,7 @@ const deleteButtonOf = (word: string) =>
   byTestId(`vocab-card-${word}`).querySelector<HTMLElement>("[data-testid=vocab-delete-btn]")!;
 
 test("a word goes at the second press on it, and the last one of a page takes the page with it", async () => {
-  // A model may call a word what it likes.
+  // Models may name a part of speech that the program doesn't know.
   words = Array.from({ length: 22 }, (_, at) => wordOf(`w${at}`, at === 21 ? "Redensart" : "other"));
   const screen = await open("/vocabulary/b?page=2");
   expect(shown()).toEqual(["w20", "w21"]);
@@ -135,7 +135,7 @@ test("the words of a page that was left don't push away those of the next", asyn
   late.resolve();
   await settle();
   expect(shown()).toEqual(["w20", "w21"]);
-  // They stay until others can take their place.
+  // The words stay until the next page can take their place.
   holds = new Promise(() => {});
   click(byTestId("folio-prev"));
   await settle();
@@ -144,7 +144,7 @@ test("the words of a page that was left don't push away those of the next", asyn
 
 test("each known form of each verb is asked for until it is typed, and a part of speech that is asked again begins anew", async () => {
   words = ["geh", "steh"].map((stem) =>
-    // Of the third person nothing is known, so nobody is asked for it.
+    // The form of the third person isn't known, so it isn't asked for.
     wordOf(`${stem}en`, "verb", { verbTable: { ...tableOf(`${stem}e`, `${stem}st`, ""), perfekt: `x ${stem}` } }),
   );
   const twoTenses = { tenses: ["Präsens", "Präteritum"], conjugation: [["bin"], ["war"]] };
@@ -198,7 +198,7 @@ test("a noun that is asked for shows its article and meaning, not itself, until 
   expect(card()?.replace("m Wald", "")).not.toMatch(/Wald|Wälder/);
   const field = byTestId<HTMLInputElement>("spell-input-Wald");
   type(field, "Wald");
-  // It ends a word of an input method, not the answer.
+  // This Enter ends a word of an input method, and not the answer.
   press(field, "Enter", { isComposing: true });
   expect(field.isConnected).toBe(true);
   press(field, "Enter");

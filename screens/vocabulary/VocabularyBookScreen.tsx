@@ -16,7 +16,7 @@ import "./vocabulary.css";
 import { VocabularyFrame } from "./VocabularyFrame.tsx";
 
 const WORDS_PER_PAGE = 20;
-/** The tables of the verbs need a moment to open. */
+/** How long printing waits, since the tables of the verbs need a moment to open. */
 const PRINT_DELAY_MS = 100;
 
 export function VocabularyBookScreen() {

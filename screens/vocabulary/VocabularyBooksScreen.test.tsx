@@ -31,7 +31,7 @@ test("books whose words couldn't be counted are asked for again, and then by the
   expect(byTestId("vocab-filter-lang").textContent).toContain("French");
   click(review());
   expect(shown.address).toBe("/review");
-  // The tab that the page belongs to is a place of its own.
+  // The marked tab leads from this page to the tab itself.
   click(byTestId("home-tab-vocab"));
   expect(shown.address).toBe("/?tab=vocab");
 });
@@ -41,9 +41,9 @@ test("a book says how many of its words are due, and leads to them, unless it wa
     { bookId: "a", bookTitle: "Nebel", language: "de", count: 4, due: 1 },
     { bookId: "b", bookTitle: "Regen", language: "de", count: 4, due: 0 },
     { bookId: null, bookTitle: null, language: "fr", count: 4, due: 4 },
-    // Not every backend counts those that are due.
+    // Not every backend counts the words that are due.
     { bookId: "c", bookTitle: "Wind", language: "de", count: 4 },
-    // Of another edition.
+    // Another edition of the first book, without any words.
     { bookId: "d", bookTitle: "Nebel", language: "de", count: 0, due: 0 },
   ];
   const languageCounts = [{ language: "de", count: 5 }];
@@ -64,7 +64,7 @@ test("a book says how many of its words are due, and leads to them, unless it wa
     ["/vocabulary/d", "Nebel", "caught up", expect.stringMatching(/\b0%/)],
   ]);
   expect(document.body.textContent).not.toMatch(/Review \d/);
-  // Of a single language there is nothing to choose.
+  // With a single language there is nothing to choose.
   expect(document.querySelector("[data-testid=vocab-filter-lang]")).toBeNull();
 });
 
@@ -109,7 +109,7 @@ test("the address says which page of the books is shown, and of which time", asy
     "time=week&q=nebel",
   ]);
   expect(byTestId("pagination").querySelector("[aria-current]")?.textContent).toBe("2");
-  // What is counted doesn't end with the page.
+  // The counts include the words of the other pages.
   expect(document.querySelector(".vocab-stats")?.textContent).toMatch(/39 .*13 /);
   expect(document.querySelector(".vocab-review-btn")?.textContent).toBe("Review 13 Due");
   // The window has stood open overnight.

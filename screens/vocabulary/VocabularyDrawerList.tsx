@@ -11,7 +11,7 @@ const ITEM_HEIGHT = 62;
 
 export interface VocabularySource {
   label: string;
-  /** It doesn't exist any more. */
+  /** Set when the source doesn't exist any more, such as a deleted book. */
   gone?: boolean;
 }
 

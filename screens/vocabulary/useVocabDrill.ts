@@ -10,9 +10,9 @@ import { unmarkVocabularyEntry } from "#core/study/vocabulary/vocabularyOps.ts";
 
 interface BookWords {
   entries: VocabularyEntry[];
-  /** How many can be listed. */
+  /** How many words can be listed. */
   total: number;
-  /** How many the book has. */
+  /** How many words the book has. */
   count: number;
   title: string;
   language: string;
@@ -91,7 +91,10 @@ async function findSummary(bookId: string) {
   }
 }
 
-/** In the order of the categories. What has none of them counts as "other": whatever isn't listed can't be deleted. */
+/**
+ * The words by part of speech, in the order of the categories. Words of no category count as "other": whatever isn't
+ * listed can't be deleted.
+ */
 function groupEntriesByPos(entries: VocabularyEntry[]): [pos: string, entries: VocabularyEntry[]][] {
   const byPos = Map.groupBy(entries, ({ posCategory }) => normalizePos(posCategory));
   return POS_CATEGORIES.flatMap((pos) => {

@@ -32,7 +32,7 @@ export function useVocabularyBooks() {
   return {
     ...summary,
     ...{ pageSize, search, lang, time, loading: loaded.loading },
-    /** Those of the other pages, too: undefined until they are known. */
+    /** All books, also those of the other pages; undefined until they are known. */
     allBooks: hasOtherPages ? ofAllPages.answer?.books : summary.books,
     /** There is nothing to show, and nobody knows whether there are words. */
     isUnknown: loaded.hasFailed && summary.books.length === 0,

@@ -10,7 +10,7 @@ export function reviewCtaLabel(books: Books | undefined, t: Translate): string {
   return t("home.tabs.reviewCta", { count: due.reduce<number>((sum, count) => sum + (count ?? 0), 0) });
 }
 
-/** In percent; undefined where nobody knows what is due. */
+/** The share of words that are known, in percent; undefined where nobody knows what is due. */
 export function knownPercent({ count, due }: Books[number]): number | undefined {
   if ((due as number | undefined) === undefined) return undefined;
   return count === 0 ? 0 : Math.round(((count - due) / count) * 100);

@@ -11,7 +11,7 @@ import type { VoiceLibraryState } from "./useVoiceLibrary.ts";
 interface VoiceCardProps {
   voice: CatalogVoice;
   library: VoiceLibraryState;
-  /** Before the voice is removed. */
+  /** Called before the voice is removed. */
   onRemove: () => void;
 }
 
@@ -120,7 +120,7 @@ function ConfirmVoiceRemoval({ library, onRemove }: Pick<VoiceCardProps, "librar
   );
 }
 
-/** Is busy until the voice has spoken. */
+/** Lets the voice say something, and is busy until it has spoken. */
 function VoicePreviewButton({ preview }: { preview: () => Promise<void> }) {
   const t = useDesktopT();
   const { busy, onClick } = useInFlight(preview, "preview voice");

@@ -71,7 +71,7 @@ test("a voice on its way says how far it has come, and one that turns out to be 
   expect(buttonOf("anna", "progress").textContent).toBe("25%");
   arriving.resolve({ ...voiceOf("anna"), bytes: 5_000_000 });
   await settle();
-  // What it takes on the disk is more than what was downloaded.
+  // A voice takes more room on the disk than its download.
   const sizes = Array.from(document.querySelectorAll(".vs-meta"), ({ textContent }) => textContent);
   expect(sizes).toEqual([expect.stringContaining("MB"), expect.not.stringContaining("MB")]);
 
@@ -193,7 +193,7 @@ test("an audiobook tells how far its own voice has come, and can be deleted once
     return cards();
   };
   deleteAudiobook.mockRejectedValueOnce(new Error("in use"));
-  // It is asked about anew.
+  // After the failure, the delete button has to be pressed twice again.
   expect((await remove()).map(([, button]) => button)).toEqual(["audiobook-delete", "audiobook-delete"]);
   expect(await remove()).toHaveLength(1);
 });
@@ -219,7 +219,7 @@ test("an audiobook is paused and goes on after the chapters that it has", async 
   click(byTestId("audiobook-bake"));
   expect(start.mock.calls).toEqual([["b", "anna", 2]]);
 
-  // The text is read first.
+  // Before anything is spoken, the book's text is read.
   const begun = { ...job, done: 0, total: 0, chapter: "", sentence: "", phase: "generating" };
   act(() => useAudiobookJobStore.setState({ jobs: { b: begun as never } }));
   expect(document.querySelector(".vs-status")?.textContent).toBe("Preparing…");

@@ -7,12 +7,12 @@ import type { AudiobookSummary } from "#core/speech/rows/audiobookRows.ts";
 interface AudiobookRowView {
   pct: number;
   status: string;
-  /** What is being spoken. */
+  /** The sentence that is being spoken. */
   line: string;
   action: "pause" | "resume" | "delete";
 }
 
-/** `job` is the one that makes this audiobook. */
+/** What a row says about an audiobook. `job` is the one that makes this audiobook, if any does. */
 export function audiobookRowView(
   { status, chapters, bytes, done, total }: AudiobookSummary,
   job: PrebakeJob | undefined,
@@ -30,7 +30,7 @@ export function audiobookRowView(
   return { pct, status: `${done}/${total} · ${pct}% · ${formatBytes(bytes)}`, line: "", action: "delete" };
 }
 
-/** Neither the sentences nor the chapter are known at once. */
+/** Says how far a job is. Neither the sentences nor the chapter are known at once. */
 function jobStatusText({ done, total, chapter }: PrebakeJob, pct: number, t: DesktopTranslate): string {
   const spoken = chapter || t("tts.speaker.preparing");
   return total > 0 ? `${done.toLocaleString()} / ${total.toLocaleString()} · ${pct}% · ${spoken}` : spoken;

@@ -52,7 +52,7 @@ export function useVoiceLibrary() {
     damaged,
     isOutOfReach,
     loadCatalog,
-    /** Of the last thing that was tried. */
+    /** Why the last thing that was tried has failed. */
     error,
     async install(voice: CatalogVoice) {
       setError(null);

@@ -67,7 +67,7 @@ test("whoever goes through a card by key finds its tabs, for as long as the focu
   const link = document.querySelector<HTMLElement>(".book-card-link")!;
   act(() => link.focus());
   expect(hasTabs()).toBe(true);
-  // On its way from one to the other, the focus is in neither.
+  // While the focus moves from the card to its tab, neither of them has it.
   const leaving = new FocusEvent("focusout", { bubbles: true, relatedTarget: byTestId("book-settings-btn") });
   act(() => void link.dispatchEvent(leaving));
   act(() => byTestId("book-settings-btn").focus());
@@ -147,7 +147,7 @@ test("in a narrow window a long press opens a menu in place of the book, and its
   expect(document.querySelector("[data-testid=menu-delete]")).toBeNull();
   tap(100);
   expect(opened.mock.calls).toEqual([["/read/b%2F1"]]);
-  // Whoever asks again while the book is on its way out has asked already.
+  // A second press on "Delete" is ignored while the book is being deleted.
   tap(600);
   for (const _press of [1, 2]) click(byTestId("menu-delete"));
   expect(onDelete).toHaveBeenCalledOnce();
@@ -190,7 +190,7 @@ test("whoever leaves the delete button has not asked for a deletion", () => {
     act(
       () => void document.querySelector("[data-book-id]")!.dispatchEvent(new MouseEvent("mouseout", { bubbles: true })),
     );
-  // What was asked stays until it is answered.
+  // The question stays until it is answered.
   leave();
   act(() => void byTestId("book-delete-btn").dispatchEvent(new FocusEvent("focusout", { bubbles: true })));
   expect(document.querySelector("[data-testid=book-delete-btn]")).toBeNull();

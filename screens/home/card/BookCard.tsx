@@ -21,7 +21,7 @@ interface BookCardProps {
   /** Resolves to false when the book is still there. */
   onDelete: (bookId: string) => boolean | Promise<boolean>;
   onRename: (bookId: string, title: string) => void;
-  /** For the book as a source of words: its card leads to them, and can't delete the book. */
+  /** Given where the book is shown as a source of words: its card leads to them, and can't delete the book. */
   mastery?: { to: string; acts: BookCardActsProps };
 }
 
@@ -97,7 +97,7 @@ export function BookCard({ book, onDelete, onRename, mastery }: BookCardProps) {
 
 interface BookCardLinkProps {
   book: ShelfBook;
-  /** By default the book itself. */
+  /** Where the card leads; by default to the book itself. */
   to?: string;
   children: ReactNode;
 }

@@ -27,7 +27,7 @@ interface BookCardBodyProps {
   hovered: boolean;
   armed: boolean;
   deleting: boolean;
-  /** Those of a book as a source of words, which isn't listened to there. */
+  /** The ways to study the book, where it is shown as a source of words. It isn't listened to there. */
   acts?: BookCardActsProps;
   speaker: BookSpeaker;
   titleRef: RefObject<EditableTitleHandle | null>;
@@ -72,7 +72,7 @@ function BookCardCover({ book }: { book: ShelfBook }) {
   const coverUrl = book.coverUrl ? resolveApiUrl(book.coverUrl) : null;
   const [brokenUrl, setBrokenUrl] = useState<string | null>(null);
   return (
-    // The text beside it says all that is on it.
+    // Not read aloud, as the text beside the cover says all that is on it.
     <div className="book-card-cover" aria-hidden="true">
       {coverUrl && coverUrl !== brokenUrl ? (
         <img
@@ -126,7 +126,7 @@ function ShelfBookInfo({ book, progress, hovered, acts, speaker, titleRef, onRen
   );
 }
 
-/** Where the book is kept, and whether that can be reached. */
+/** Says where the book is kept, and whether that can be reached. */
 function useBookStoreBadge({ id, outOfReach }: ShelfBook) {
   const desktopT = useDesktopT();
   if (isLocalOnlyId(id)) {

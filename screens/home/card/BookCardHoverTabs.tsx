@@ -7,7 +7,7 @@ import { flagAttr } from "#design/foundations/markup.ts";
 interface BookCardHoverTabsProps {
   bookId: string;
   armed: boolean;
-  /** Without it, there is no tab for it. */
+  /** Without this, the card has no tab for deleting. */
   onDelete?: () => void;
   onDisarm: () => void;
 }
@@ -49,7 +49,7 @@ export function bookSettingsHref(bookId: string): string {
   return `/books/${encodeURIComponent(bookId)}/settings`;
 }
 
-/** The card around a button is a link. */
+/** For buttons on a card, which is a link: their clicks must not open it. */
 export function keepCardClosed(event: MouseEvent): void {
   event.preventDefault();
   event.stopPropagation();

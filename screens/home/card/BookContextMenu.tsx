@@ -9,7 +9,7 @@ import { bookMenuLeft, bookMenuTop } from "./menuPlace.ts";
 
 interface BookContextMenuProps {
   bookId: string;
-  /** The card that was pressed. */
+  /** The box of the pressed card. */
   anchorRect: DOMRect;
   onClose: () => void;
   onRename: () => void;

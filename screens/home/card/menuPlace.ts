@@ -10,7 +10,7 @@ export function bookMenuLeft({ left }: Edges, windowWidth: number): number {
   return left > last ? Math.max(BOOK_MENU_MARGIN, last) : left;
 }
 
-/** Below the card, or above it where there is no room. */
+/** The menu's top edge: below the card, or above it where there is no room. */
 export function bookMenuTop({ top, bottom }: Edges, windowHeight: number): number {
   const below = bottom + BOOK_MENU_MARGIN;
   if (below + BOOK_MENU_HEIGHT <= windowHeight - BOOK_MENU_MARGIN) return below;

@@ -1,6 +1,8 @@
 import { useState } from "react";
 
-/** One delete at a time. After a successful one the card stays as it is until the shelf drops it. */
+/**
+ * Lets a book be deleted once at a time. After a successful delete the card stays as it is until the shelf drops it.
+ */
 export function useDeleteGuard(onDelete: (bookId: string) => boolean | Promise<boolean>) {
   const [deleting, setDeleting] = useState(false);
   return {

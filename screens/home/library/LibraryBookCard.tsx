@@ -8,9 +8,9 @@ import { LibraryAddBtn, LibraryCard } from "#design/shelf/LibraryCard.tsx";
 
 interface LibraryBookCardProps {
   book: CatalogBook;
-  /** This one. */
+  /** This book is being added to the shelf. */
   adding: boolean;
-  /** Some book is being added. */
+  /** Some book is being added, so that no other one can be. */
   disabled: boolean;
   onAdd: (book: CatalogBook) => void;
 }
@@ -54,7 +54,7 @@ function CatalogBookCover({ book }: { book: CatalogBook }) {
   );
 }
 
-/** "DE · 1924". */
+/** The book's language and the year in which its author died: "DE · 1924". */
 function catalogBookMeta({ languages, authors }: CatalogBook): string {
   return [languages[0]?.toUpperCase(), authors[0]?.deathYear].filter(Boolean).join(" · ");
 }

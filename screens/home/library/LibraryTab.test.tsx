@@ -117,7 +117,7 @@ test("a book that is wanted on this computer only goes nowhere else", async () =
   answers.wald?.resolve({ hits: [bookOf("Im Wald"), { ...bookOf("Bilder"), formats: {} }], totalHits: 2 });
   await settle();
   const buttons = [...document.querySelectorAll<HTMLButtonElement>("[data-testid=library-add-btn]")];
-  // The second one has no text to be read.
+  // The second book has no text to be read.
   expect(buttons.map(({ disabled }) => disabled)).toEqual([false, true]);
   backend.answers["POST /api/v1/users/me/books"] = new Response("{}", { status: 409 });
   const isTold = async (why: MainKey) => {

@@ -44,7 +44,7 @@ export function LibraryTab() {
 
 interface LibraryResultsProps {
   search: CatalogSearch;
-  /** Be it only blanks, which are not searched for. */
+  /** Whether anything is typed, be it only blanks, which are not searched for. */
   hasText: boolean;
   localOnly: boolean;
   onRetry: () => void;

@@ -23,7 +23,7 @@ const noteOf = (note: string, more: Partial<NoteWithBook> = {}) =>
     ...{ note, title: "", color: "yellow", createdAt: "2025-03-01T00:00:00.000Z", ...more },
   }) as NoteWithBook;
 
-/** By the query. */
+/** The answers that are waited for, by the query that asked for them. */
 let answers: Record<string, PromiseWithResolvers<NotesPage>>;
 const answer = async (query: string, ...notes: NoteWithBook[]) => {
   const key = Object.keys(answers).find((asked) => asked.includes(query));
@@ -104,7 +104,7 @@ test("each filter of the notes is asked for, and only somebody without any is to
     ?.resolve({ notes: [], total: 0, totalAll: 30, languageCounts: [{ language: "de", count: 9 }] });
   await settle();
   expect(document.querySelector("[data-testid=empty-state]")).toBeNull();
-  // A list of what is looked for, no notebooks.
+  // With a filter, the notes are listed and not put into notebooks.
   expect(byTestId("notes-shelf-body").textContent).toBe("No notes yet.");
   expect(await choose("lang", "de")).toMatchObject({ time: "week", lang: "de" });
   answers = {};
@@ -174,7 +174,7 @@ test("the notebook of a year holds the notes of that year, each leaf the next tw
   expect(texts(".note-book-quote")).toEqual(["drei"]);
   click(byTestId("note-book-back"));
   expect(byTestId("note-wall")).toBeTruthy();
-  // Among languages there is no such notebook.
+  // The notebook of a year isn't among those of languages.
   click(byTestId("note-volume"));
   click(byTestId("notes-axis-lang"));
   await settle();
@@ -222,7 +222,7 @@ test("in a narrow window a notebook is leafed through by swipes, from its index 
   swipe(-99);
   click(byTestId("note-book-index-btn"));
   expect(document.querySelector(".note-book-quote")).toBeNull();
-  // Also from a notebook's only leaf.
+  // The way back also works from a notebook's only leaf.
   click(byTestId("note-book-back"));
   answers = {};
   click(byTestId("note-volume"));

@@ -8,7 +8,7 @@ export type NotesAxis = "lang" | "year";
 type Translate = (key: MainKey) => string;
 
 export interface NoteVolumeGroup {
-  /** A language or a year; empty for the books that tell none. */
+  /** The notebook's language or year; empty for the books that tell none. */
   key: string;
   books: NoteVolumeBook[];
   noteCount: number;
@@ -16,7 +16,7 @@ export interface NoteVolumeGroup {
 
 const ROMAN = ["I", "II", "III", "IV", "V", "VI", "VII", "VIII"];
 
-/** One volume for each language, in the order of the books, or for each year, the other way round. */
+/** One notebook for each language, in the order of the books, or one for each year, in the reverse order. */
 export function groupNotebooks(books: readonly NoteVolumeBook[], axis: NotesAxis): NoteVolumeGroup[] {
   const groups = Map.groupBy(books, ({ language, year }) => (axis === "lang" ? language : year) || "");
   const volumes = [...groups].map(([key, ofVolume]) => ({
@@ -32,7 +32,7 @@ export function volumeName(key: string, axis: NotesAxis, t: Translate): string {
   return axis === "lang" ? languageDisplayName(key) : key;
 }
 
-/** The table on the cover. */
+/** The table on a notebook's cover. */
 export function notebookStats({ books, noteCount }: NoteVolumeGroup, axis: NotesAxis, t: Translate) {
   const languages = new Set(books.map(({ language }) => language).filter(Boolean));
   return [

@@ -207,7 +207,7 @@ test("a new book, and one that has become ready, are shown without being asked f
   upload({ error: null, duplicate: "there already" });
   expect(loadShelf).not.toHaveBeenCalled();
   upload({ duplicate: null });
-  // Nobody sees it under the upload dialog, which would have to be drawn anew with it.
+  // The shelf doesn't say that it loads while it lies under the upload dialog: it would be drawn anew for nobody.
   expect(shelf.refreshing).toBe(false);
   await settle();
   expect(shelf.books).toMatchObject([{ id: "c", status: "processing" }, { id: "a" }]);
@@ -228,7 +228,7 @@ test("whoever refreshes the shelf is told when the account can't be reached", as
   loadShelf.mockResolvedValue({ ...shelfOf("a"), trouble: "offline" });
   await act(() => shelf.refresh());
   expect([titles(), shelf.failed, shelf.refreshing]).toEqual([["a"], true, false]);
-  // Once it can be reached, nothing has to be pressed.
+  // Once the account can be reached, the shelf loads by itself.
   loadShelf.mockResolvedValue(shelfOf("a"));
   act(() => void window.dispatchEvent(new Event("online")));
   await settle();
@@ -244,7 +244,7 @@ test("whoever refreshes the shelf is told when the account can't be reached", as
   expect(shelf.failed).toBe(true);
   await act(() => shelf.retry());
   expect(shelf.failed).toBe(false);
-  // Also when the shelf has looked for itself in the meantime.
+  // The failure is also told when the shelf has loaded by itself in the meantime.
   const late = Promise.withResolvers<Shelf>();
   loadShelf.mockReturnValueOnce(late.promise);
   act(() => void shelf.refresh());
@@ -303,7 +303,7 @@ test("each control above the shelf is taken up by it and by the address", async 
     expect(byTestId(`bookshelf-sort-${sort}`).getAttribute("aria-pressed")).toBe("true");
   }
   click(byTestId("bookshelf-filter-lang"));
-  // There is no name for the other one.
+  // The shelf's other language has no name, so it isn't offered.
   expect(byTestId("bookshelf-filter-lang-menu").textContent).toBe("All languages6German3");
   expect(await asked(() => click(byTestId("bookshelf-filter-lang-option-de")))).toMatchObject({ lang: "de" });
   expect(await asked(() => type(byTestId<HTMLInputElement>("bookshelf-search"), "see"))).toMatchObject({ q: "see" });

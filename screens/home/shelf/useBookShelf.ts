@@ -24,7 +24,7 @@ const SHELF_POLL_MS = 3000;
 const NOTHING: Shelf = { books: [], total: 0, languageCounts: [] };
 
 interface LoadOptions {
-  /** Neither its running nor its failure is shown. */
+  /** The shelf doesn't show that it is loading, nor that it has failed. */
   silent?: boolean;
   /** The reader wants to know whether the account can be reached, not just to see its books as they were. */
   insist?: boolean;
@@ -49,7 +49,7 @@ export function useBookShelf() {
   const [running, setRunning] = useState(0);
   const [settled, setSettled] = useState(false);
   const [failed, setFailed] = useState(false);
-  /** A change of a book that didn't come about. */
+  /** Set when a book could not be renamed or deleted. */
   const [refused, setRefused] = useState<ShelfErrorBannerProps | null>(null);
   const [refreshing, setRefreshing] = useState(false);
   const [load] = useState(createShelfLoader);
@@ -84,7 +84,7 @@ export function useBookShelf() {
         const { stale, payload } = await load(asked, { ...options, onRemembered: silent ? undefined : accept });
         const { books, total, trouble } = payload;
         clientLogger.info("[useBookShelf] runLoad ok", { silent, stale, bookCount: books.length, total });
-        // Whoever asked is told, also when a load of the shelf's own has begun since.
+        // A reader who asked is told, also when a load of the shelf's own has begun since.
         if (insist && trouble) setFailed(true);
         if (stale) return;
         accept(payload);
@@ -111,7 +111,7 @@ export function useBookShelf() {
 
   useEffect(() => onDetailsChanged(() => void runLoad({ silent: true })), [runLoad]);
   useEffect(() => {
-    // What was typed about a book when the window closed.
+    // Sends the edits of books that were still on their way when the window was closed.
     if (isSignedIn) void saveUnsavedMetadata();
   }, [isSignedIn]);
   useEndOfUpload(runLoad);
@@ -176,7 +176,7 @@ function removeBookFromPage(shelf: Shelf, bookId: string): Shelf {
 
 type RunLoad = (options?: LoadOptions) => Promise<void>;
 
-/** The upload may have begun on an earlier visit to the shelf. */
+/** Loads the shelf when an upload has ended, even one that was begun on an earlier visit. */
 function useEndOfUpload(runLoad: RunLoad): void {
   useEffect(
     () =>
@@ -187,7 +187,7 @@ function useEndOfUpload(runLoad: RunLoad): void {
   );
 }
 
-/** Books that the backend still works on are looked after until they are ready. */
+/** Loads the shelf again and again while the backend still works on some of its books. */
 function useProcessingPoll(books: ShelfBook[], key: string, runLoad: RunLoad): void {
   // biome-ignore lint/correctness/useExhaustiveDependencies: every answer and every new query starts the time anew
   useEffect(() => {

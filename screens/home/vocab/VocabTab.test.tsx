@@ -12,7 +12,7 @@ const wordOf = (word: string, bookTitle: string | null) => ({
   ...{ id: word, word, baseForm: null, meaning: "m", language: "de", createdAt: "2026-01-01T00:00:00.000Z", bookTitle },
 });
 
-/** By the query. */
+/** The answers that are waited for, by the query that asked for them. */
 let summaries: Record<string, PromiseWithResolvers<object>>;
 const listAll = vi.fn();
 const deleteById = vi.fn();
@@ -46,7 +46,7 @@ test("of two filters the later one's books are shown, a page of them at a time, 
   expect(document.querySelector("main")?.textContent).toContain("Nebel");
   expect(document.querySelector("main")?.textContent).not.toContain("Mer");
   expect(byTestId("book-card-recall").textContent).toContain("2");
-  // Of its four words, one is due.
+  // One of the book's four words is due.
   expect(byTestId("book-card-vocab").textContent).toMatch(/\D1$/);
   expect(document.querySelector<HTMLElement>("[data-book-id]")?.style.getPropertyValue("--progress")).toBe("75%");
   click(byTestId("pagination-page-2"));
@@ -160,7 +160,7 @@ test("a word that can't be deleted stays in the list, and one whose book is gone
     for (let press = 0; press < 2; press++) click(byTestId("vocab-delete-btn"));
     await settle();
   };
-  // Asked long ago is not asked.
+  // A press counts as the first one again after some time.
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   for (let press = 0; press < 2; press++) {
     click(byTestId("vocab-delete-btn"));
@@ -171,7 +171,7 @@ test("a word that can't be deleted stays in the list, and one whose book is gone
   deleteById.mockRejectedValueOnce(new Error("disk full"));
   await remove();
   expect(items()).toHaveLength(2);
-  // It is asked about anew.
+  // The delete button has to be pressed twice again.
   click(byTestId("vocab-delete-btn"));
   expect(deleteById).toHaveBeenCalledOnce();
   click(byTestId("vocab-delete-btn"));

@@ -7,7 +7,7 @@ import { PosToken } from "#design/words/PosToken.tsx";
 interface PosHighlightTokenProps {
   word: string;
   posCategory: string;
-  /** Gets the word's box in the window. */
+  /** Is given the word and its box in the window. */
   onClick: (word: string, place: DOMRect) => void;
 }
 

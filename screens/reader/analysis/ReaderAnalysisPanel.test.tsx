@@ -40,7 +40,7 @@ test("an analysed sentence reads as it is written, and tells more of its structu
     setAnalysisLoading(true);
   });
   expect(document.querySelector("[aria-busy=true]")).not.toBeNull();
-  // The model is one of this computer.
+  // The hint that a model of this computer is slow comes only after a while.
   expect(document.querySelector("[data-instance=llm-slow-hint]")).toBeNull();
   await expect.poll(() => act(async () => document.querySelector("[data-instance=llm-slow-hint]"))).not.toBeNull();
   act(() => setAnalysisResults([sentence]));
@@ -94,7 +94,7 @@ test("a colour of the legend is switched off and on again on the page", async ()
     ["false", "", "currentcolor"],
     ["true", "", ""],
   ]);
-  // The parts of speech are named as in the book's own language.
+  // The parts of speech have the names that the book's own language gives them.
   act(() => useReaderStore.setState(({ book }) => ({ book: { ...book!, language: "fr" } })));
   expect(document.querySelector("[data-testid=poslegend] button")?.textContent).toBe(
     posLabel("noun", "fr").abbreviation,

@@ -8,7 +8,7 @@ import { openWordCard } from "#core/study/lookup/wordCard.ts";
 import { InlineHint } from "#design/controls/InlineHint.tsx";
 import { SentenceAnalysisPanel } from "./SentenceAnalysisPanel.tsx";
 
-/** Over the lower part of the page, as long as a passage is analysed. */
+/** The panel over the lower part of the page, shown as long as a passage is analysed. */
 export function ReaderAnalysisPanel() {
   const isOpen = useReaderStore((state) => state.selectedText !== null);
   return isOpen && <OpenAnalysis />;

@@ -11,7 +11,7 @@ import "./analysis.css";
 import { isPunctuationOnly, PosHighlightToken } from "./PosHighlightToken.tsx";
 
 const STRUCTURE_PREVIEW_CHARS = 120;
-/** Some models leave it at the word. */
+/** Punctuation that some models leave at a word. */
 const PUNCTUATION_AROUND = /^[^\p{L}\p{N}]+|[^\p{L}\p{M}\p{N}'’]+$/gu;
 
 type OnWordClick = (word: string, box: Rect) => void;
@@ -19,7 +19,7 @@ type OnWordClick = (word: string, box: Rect) => void;
 interface SentenceAnalysisPanelProps {
   sentences: readonly AnalyzedSentence[];
   loading: boolean;
-  /** Below the placeholders while it loads. */
+  /** Stands below the placeholders while the analysis loads. */
   loadingSlot: ReactNode;
   tourKey: string;
   onDismiss: () => void;

@@ -82,7 +82,7 @@ function DockTransportButtons(audio: ReaderAudio) {
   );
 }
 
-/** Begins with the speed of the settings each time that the player opens. */
+/** The speed of the voice. It begins with that of the settings each time that the player opens. */
 function DockSpeed({ onChange }: { onChange: (speed: number) => void }) {
   const t = useDesktopT();
   const [index, setIndex] = useState(() => nearestSpeedIndex(useTtsSettingsStore.getState().defaultSpeed));

@@ -32,7 +32,7 @@ test("the timeline is moved by a press on it and by the arrows, which turn no pa
   expect(seekBook.mock.calls.flat()).toEqual([0.52, 0.48, 0.25, 1, 0]);
 });
 
-/** Offers something that is begun and paused with the same button. */
+/** Shows the player's line with something that is begun and paused by the same button. */
 function Dock() {
   const [isBegun, setBegun] = useState(false);
   const action = { testId: "act", label: isBegun ? "Pause" : "Generate", onClick: () => setBegun(!isBegun) };

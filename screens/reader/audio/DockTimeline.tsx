@@ -6,7 +6,7 @@ import { cssVars } from "#design/foundations/markup.ts";
 import { DockButton } from "./DockButton.tsx";
 import type { ReaderAudio } from "./useReaderAudio.ts";
 
-/** In parts of the whole book. */
+/** How far the arrow keys move the voice, as a part of the whole book. */
 const SCRUB_KEY_STEPS: Record<string, number> = { ArrowLeft: -0.02, ArrowRight: 0.02 };
 
 interface DockTimelineProps {
@@ -58,7 +58,7 @@ function DockScrubber({ played, baked, position, seek }: DockScrubberProps) {
   const seekByKey = (event: KeyboardEvent) => {
     const step = SCRUB_KEY_STEPS[event.key];
     if (step === undefined) return;
-    // The same keys turn pages.
+    // Without this, the key would turn the page as well.
     event.preventDefault();
     seek(Math.min(Math.max(position + step, 0), 1));
   };
@@ -90,7 +90,7 @@ function DockScrubber({ played, baked, position, seek }: DockScrubberProps) {
   );
 }
 
-/** Minutes, also beyond an hour, and seconds. */
+/** The time in minutes, also beyond an hour, and seconds. */
 export function formatClock(seconds: number): string {
   const whole = Math.max(0, Math.floor(seconds));
   return [Math.floor(whole / 60), whole % 60].map((part) => String(part).padStart(2, "0")).join(":");

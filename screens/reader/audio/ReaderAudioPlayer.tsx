@@ -10,7 +10,7 @@ export function ReaderAudioPlayer() {
   const bookId = useReaderStore(({ book }) => book?.id ?? "");
   const audio = useReaderAudio(bookId);
   const { listening, open, stop } = useListeningStore();
-  // The voice may have been started from the page, or by the keys of the system.
+  // Opens the player when the voice was started from the page, or by the keys of the system.
   useEffect(() => {
     if (audio.isPlaying) open();
   }, [audio.isPlaying, open]);

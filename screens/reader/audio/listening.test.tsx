@@ -35,9 +35,9 @@ const ANNA = { id: "w1", word: "Anna", baseForm: "Anna", language: "de", forms: 
 
 let memory: MemoryDatabase;
 let element: HTMLAudioElement;
-/** The parts that the player was told of. */
+/** The ids of the parts that the player was told of. */
 const parts = new Set<string>();
-/** What is to be done with the next frames, of which none comes. */
+/** The work that waits for the next frame. No frame ever comes in this test. */
 const frames = new Set<number>();
 
 /** Makes a chapter of the book's audio. */
@@ -87,7 +87,7 @@ beforeEach(async () => {
   const store = useReaderStore.getState();
   store.setBook({ id: "b", title: "Book", language: "de", content: TEXT } as Book);
   useReaderStore.setState({
-    // The third part begins the second of the chapters that a reader knows.
+    // For the reader, the second chapter begins with the third part.
     toc: [0, 2].map((part) => ({ title: "", rawStart: starts[part]! }) as ResolvedTocEntry),
     rawApiToc: starts.map((charOffset, at) => ({ title: `Kapitel ${at}`, level: 1, charOffset })),
     sentenceReader: { awaitPage: async (page: number) => pages[page - 1]!, totalPages: () => pages.length } as never,
@@ -244,7 +244,7 @@ test("an evening with a book that is read aloud while it is still being made", a
   }
 
   expect([...parts]).toEqual(["ch-0", "ch-1", "ch-2"]);
-  // The system names it beside its own buttons.
+  // The system shows the book's title beside its own buttons.
   expect(useAudiobookPlaybackStore.getState().track?.title).toBe("Book");
 
   const isOpen = (what: string) => document.querySelector(`[data-testid=${what}]`) !== null;

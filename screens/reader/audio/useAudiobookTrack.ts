@@ -45,17 +45,17 @@ export function useAudiobookTrack(bookId: string) {
   const title = book?.title ?? "";
   const toc = useReaderStore((state) => state.toc);
   const headings = useMemo(() => toc.flatMap(({ rawStart }) => rawStart ?? []), [toc]);
-  // Before the effects of the player, which may start it at once.
+  // This has to run before the effects of the player, which may start the track at once.
   useLayoutEffect(() => {
     const { loadTrack, pause } = useAudiobookPlaybackStore.getState();
-    // The voice that was left for one without audio would speak on, and nothing here could stop it.
+    // When the newly chosen voice has no audio, the old one would speak on, and nothing here could stop it.
     if (audio === null) pause();
     if (audio && chapters.length > 0) loadTrack({ bookId, title, ...audio, chapters, headings });
   }, [audio, chapters, headings, bookId, title]);
   return { rows: audio?.rows ?? NO_ROWS, chapters };
 }
 
-/** Those that an audiobook has, and as long as it is unfinished those that it will get. */
+/** The chapters that an audiobook has, and those that it will get as long as it is unfinished. */
 function chaptersOf({ rows, status }: TrackRows, planned: readonly ChapterStart[] = []): readonly ChapterStart[] {
   const baked = rows.map(({ chapter_id, raw_start }) => ({ chapterId: chapter_id, rawStart: raw_start }));
   const last = rows.at(-1);
@@ -67,7 +67,7 @@ function chaptersOf({ rows, status }: TrackRows, planned: readonly ChapterStart[
   return [...baked, { chapterId: `rest-${rows.length}`, rawStart: spokenLast + 1 }];
 }
 
-/** Null when there are none, undefined until that is known. */
+/** The audiobook with its chapters. Null when there is none, undefined until that is known. */
 function useAudiobookTrackRows(bookId: string): TrackRows | null | undefined {
   const [found, setFound] = useState<TrackRows | null>();
   const latest = useLatest(found);
@@ -100,7 +100,7 @@ async function findTrackRows(
   return { ...track, rows: await listAudiobookChapters({ bookId, ...track }, isSame ? before.rows : []) };
 }
 
-/** All that there will be. Only a book whose audio isn't complete needs them. */
+/** All chapters that there will be. Only a book whose audio isn't complete needs them. */
 function useReaderChapters(isGrowing: boolean): readonly ChapterStart[] | undefined {
   const [chapters, setChapters] = useState<readonly ChapterStart[]>();
   const rawContent = useReaderStore((state) => state.rawContent);

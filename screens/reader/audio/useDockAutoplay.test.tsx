@@ -25,7 +25,7 @@ test("audio that was waited for begins by itself, once; any other waits to be st
   rerender(<Dock hasAudio />);
   expect(toggle).toHaveBeenCalledOnce();
   rerender(<Dock hasAudio isPlaying />);
-  // Stopped by the reader.
+  // The reader stops the voice, which doesn't start by itself again.
   rerender(<Dock hasAudio />);
   expect(toggle).toHaveBeenCalledOnce();
 });

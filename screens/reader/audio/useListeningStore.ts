@@ -5,7 +5,7 @@ interface ListeningState {
   /** Whether the player is open. */
   listening: boolean;
   open(): void;
-  /** Also pauses. */
+  /** Closes the player and pauses the voice. */
   stop(): void;
   toggle(): void;
 }

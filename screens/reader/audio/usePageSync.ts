@@ -20,7 +20,9 @@ export function isElsewhere(page: Page, before: Page): boolean {
   return page.rawStart >= before.rawEnd || page.rawEnd <= before.rawStart;
 }
 
-/** The page tells which chapter is heard next. Gives what turns pages the other way round. */
+/**
+ * Makes the chapter of the shown page the one that is heard next. Gives the function that turns to a chapter's page.
+ */
 export function usePageSync(chapters: readonly ChapterStart[], voicePage: VoicePage): GoToPageFor {
   const page = useReaderStore((state) => (chapters.length > 0 ? state.currentPage : null));
   const pageIndex = useReaderStore((state) => state.pageIndex);

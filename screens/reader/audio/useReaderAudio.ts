@@ -39,19 +39,19 @@ export function useReaderAudio(bookId: string) {
   useDoubleClickToSeek(chapters, rows, rest);
 
   const isPlaying = useAudiobookPlaybackStore((state) => state.isPlaying);
-  // The last book's may still stand in the player.
+  // The player may still hold the error of another book.
   const hasError = useAudiobookPlaybackStore(({ error, track }) => error !== null && track?.bookId === bookId);
   return {
     /** The active chapter can be heard. */
     hasAudio: activeRow !== undefined,
-    /** It can't, though others can. */
+    /** The active chapter can't be heard, though others can. */
     ungenerated: activeIndex >= 0 && activeRow === undefined && rows.length > 0,
     isPlaying,
     error: hasError ? t("tts.player.error") : null,
     canPrev: activeIndex > 0,
     canNext: activeIndex >= 0 && activeIndex < chapters.length - 1,
     ...position,
-    /** To a fraction of the whole book. */
+    /** Moves the voice to a place, given as a fraction of the whole book. */
     seekBook(fraction: number) {
       seekBook(fraction);
       rest();
@@ -66,7 +66,7 @@ function usePauseOnLeave(): void {
   useEffect(() => () => useAudiobookPlaybackStore.getState().pause(), []);
 }
 
-/** A word is studied in silence; afterwards the book goes on. */
+/** Pauses the voice while the card of a word is open. */
 function usePauseForWordCard(): void {
   const hasCard = useReaderStore((state) => state.selectedWord !== null);
   useEffect(() => {
@@ -115,11 +115,11 @@ function useDockTransport(
   const goNeighbour = async (step: "prev" | "next") => {
     useAudiobookPlaybackStore.getState()[step]();
     await goToPageFor(useAudiobookPlaybackStore.getState().activeChapterId ?? "");
-    // Its first page may begin with the end of another chapter.
+    // The chapter's first page may begin with the end of another chapter.
     rest();
   };
   return {
-    /** Goes on where it stopped; once the page was turned, it begins at the top of the page. */
+    /** Pauses the voice, or goes on where it stopped; once the page was turned, it begins at the top of the page. */
     toggle() {
       const { isPlaying, activeChapterId, toggle, playFromPage, goChapter } = useAudiobookPlaybackStore.getState();
       const place = findSpeechFrom({ chapters, rows }, shownPage()?.rawStart ?? 0);
@@ -127,7 +127,7 @@ function useDockTransport(
       else if (place && !isPlaying) goChapter(place.chapterId, true, place.start);
       else playFromPage(0);
     },
-    /** Also leads back to where the voice was stopped. */
+    /** Has the pages follow the voice or not. Turning this on also leads back to where the voice was stopped. */
     async setFollow(on: boolean) {
       useAudiobookPlaybackStore.getState().setFollow(on);
       const { pageIndex, goToPage } = useReaderStore.getState();

@@ -6,13 +6,13 @@ import type { Page } from "#core/text/pages/pages.ts";
 import { sentenceAtRawOffset, sentenceRawEnd } from "#core/text/sentences/sentences.ts";
 import { curlHost } from "../turns/PageCurl.ts";
 
-/** Not those of a page that is being turned away, which is a copy. */
+/** The words of the page itself, and not those of its copy, which is shown while the page is turned. */
 const PAGE_WORDS = '[data-testid="reader-page"] [data-word]';
 const LIT_WORDS = '[data-testid="reader-page"] :is(.el-word-hi, .el-sent-hi)';
 
 /** Lights up the spoken word and its sentence on the page. */
 export function useWordHighlight(cue: AudioCue | undefined): void {
-  // Most pages are turned in silence.
+  // While nothing is spoken, the page isn't watched: most pages are turned in silence.
   const page = useReaderStore((state) => (cue ? state.currentPage : null));
   const paragraphs = useReaderStore((state) => cue && state.classifiedParagraphs);
   const markedWords = useReaderStore((state) => cue && state.markedWordsMap);
@@ -27,7 +27,10 @@ export function useWordHighlight(cue: AudioCue | undefined): void {
   }, [cue, page, paragraphs, markedWords]);
 }
 
-/** A sentence can be longer than the page. Who has scrolled away from the voice isn't taken back. */
+/**
+ * Scrolls to the spoken word where a sentence is longer than the page, unless the reader has scrolled away from the
+ * voice.
+ */
 function keepInSight(word: HTMLElement, lastWord: HTMLElement | undefined): void {
   const host = curlHost();
   if (!host || !lastWord?.isConnected) return;
@@ -40,7 +43,7 @@ function keepInSight(word: HTMLElement, lastWord: HTMLElement | undefined): void
   if (isInSight(lastWord) && !isInSight(word)) word.scrollIntoView({ block: "start" });
 }
 
-/** Gives the spoken word. */
+/** Lights up the spoken word with its sentence. Gives the word's element. */
 function lightUp(words: readonly HTMLElement[], page: Page | null, spokenAt: number): HTMLElement | undefined {
   const sentence = page && sentenceAtRawOffset(page.sentences, spokenAt);
   const sentenceStart = sentence?.rawStart ?? Number.POSITIVE_INFINITY;

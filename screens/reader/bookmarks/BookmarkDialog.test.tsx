@@ -29,14 +29,14 @@ test("a bookmark that can't be stored keeps its label, and marks the place where
   useReaderStore.getState().setAnchorService(anchor);
   const close = vi.fn();
   await showScreen(<BookmarkDialog close={close} />);
-  // Another computer may have marked the page.
+  // The bookmarks are loaded anew, since another computer may have marked the page.
   expect(listByBook.mock.calls).toEqual([["local_a"]]);
   useReaderStore.setState({ currentPage: { ...currentPage, pageNumber: 2 } });
   anchor.hydrate("Es war Nacht.", 0, 0);
   const label = byTestId<HTMLInputElement>("bookmark-label-input");
   type(label, "Mond");
   press(label, "d");
-  // This one ends a Chinese word.
+  // This Enter only ends the choice of a Chinese word.
   press(label, "Enter", { isComposing: true });
   click(byTestId("bookmark-cancel-btn"));
   await settle();
@@ -99,7 +99,7 @@ test("the list of bookmarks marks the page's own, leads to the others, and close
   expect(rows.map((row) => row.querySelector("[data-active]") !== null)).toEqual([false, true]);
   expect(rows.map((row) => row.textContent)).toEqual([
     expect.stringContaining("Mond"),
-    // Of a long passage only the beginning.
+    // Only the beginning of a long passage is shown.
     expect.stringMatching(/^Page 1(Es war Nacht. ){5}Es war Nac\D*$/),
   ]);
   click(rows[0]!.querySelector<HTMLElement>("[data-testid=entry-row-open]")!);

@@ -80,7 +80,7 @@ test("only the newest question is answered, and the conversation is there when t
   expect([shown(), await stored()]).toEqual([conversation, conversation]);
   expect(useReaderStore.getState().toastMessage).toBeNull();
 
-  // So is a question that was only begun.
+  // A question that was only begun is kept as well.
   type(byTestId<HTMLTextAreaElement>("chat-input"), "Wo");
   document.body.replaceChildren();
   await showScreen(<BookChatPanel />);
@@ -160,7 +160,7 @@ test("an answer that was cut off, or has no word, is asked for again, and isn't 
   expect(canRetry()).toBe(true);
   expect(byTestId("chat-incomplete").textContent).toContain("Answer was cut off");
   expect(controlNames(document.body)).toEqual(["Close", "Retry", "Change", "Ask about this page…", "Send"]);
-  // Whoever goes on has done with it.
+  // After another question, the answer that was cut off can't be asked for again.
   await ask("Wo?");
   await answer("Wo?", "Hier.");
   expect(canRetry()).toBe(false);
@@ -209,7 +209,7 @@ test("the sentence that an answer rests on leads to its page, and isn't read as 
   await answer("Wer?", "Anna.\nCITE: Anna kommt.");
   expect(shown()).toEqual(["Wer?", "Anna."]);
   expect(byTestId("chat-cite").textContent).toBe("Anna kommt.Page 1 · paragraph 1");
-  // In a new layout its page is another one.
+  // In a new layout the quoted sentence is on another page.
   const { sentenceReader } = useReaderStore.getState();
   const sentences = (await sentenceReader!.getAllSentences()).map((sentence) => ({ ...sentence, pageNumber: 2 }));
   vi.spyOn(sentenceReader!, "getAllSentences").mockResolvedValue(sentences);

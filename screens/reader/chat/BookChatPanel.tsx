@@ -98,15 +98,17 @@ function Conversation({ model: { model, weak } }: { model: ChatModelInfo }) {
   );
 }
 
-/** The line that quotes the book is never seen, not even while its first letters arrive. */
+/**
+ * An answer without the line that quotes the book. That line is never seen, not even while its first letters arrive.
+ */
 function bodyOf(streaming: string): string {
   return withoutMarkup(splitCiteLine(streaming.replace(/\n[^\p{L}\p{N}]{0,9}(C(I(TE?)?)?\**)?$/u, "")).body);
 }
 
-/** Drawn once, and not at every piece of the answer that arrives below it. */
+/** Memoised, so that a turn isn't drawn anew at every piece of the answer that arrives below it. */
 const Turn = memo(function Turn({ turn: { role, content }, citation }: { turn: ChatTurn; citation?: Citation }) {
   const { body } = splitCiteLine(content);
-  // An answer that was cut off before its first word.
+  // The answer was cut off before its first word.
   if (!body && !citation) return null;
   return (
     <ChatMessage testId="chat-message" role={role} cite={citation && <CitationButton citation={citation} />}>

@@ -2,7 +2,7 @@ import { flushSync } from "react-dom";
 
 export interface FrameDrawer<Value> {
   show(value: Value): void;
-  /** What is not drawn yet never will be. */
+  /** Ends the drawing. A value that isn't drawn yet never will be. */
   stop(): void;
 }
 

@@ -25,7 +25,7 @@ export function useBookChat() {
   useEffect(() => {
     let isOpen = true;
     void loadBookChatHistory().then((history) => {
-      // A quick reader may have asked something meanwhile.
+      // The reader may have asked something before the history was loaded.
       if (isOpen) setTurns((now) => [...history.filter(({ id }) => !now.some((turn) => turn.id === id)), ...now]);
     });
     return () => {
@@ -76,7 +76,7 @@ async function loadBookChatHistory(): Promise<ChatTurn[]> {
   }
 }
 
-/** The conversation goes on when a turn can't be stored. */
+/** Stores a turn. When that fails, the conversation goes on all the same. */
 async function persistChatTurn(turn: ChatTurn): Promise<void> {
   const { book, currentPage } = useReaderStore.getState();
   if (!book) return;

@@ -15,7 +15,7 @@ export function useChatCitations(turns: readonly ChatTurn[]): ReadonlyMap<string
   useEffect(() => {
     if (!quotedLines || !isReady || reader?.state() !== "ready") return;
     let isCurrent = true;
-    // What can't be found just isn't offered.
+    // A quotation that can't be found just isn't offered as a link.
     const found = resolveChatCitations(quotedLines.split("\n"), reader).catch(() => new Map());
     void found.then((next) => isCurrent && setCitations(next));
     return () => {

@@ -31,7 +31,7 @@ export function useChatStream(scope: ChatScope, onAnswer: (text: string, complet
       const passage = chatPassageFor(useReaderStore.getState().book?.id ?? "");
       const asked = { question, history, scope, passage, signal, onDelta: drawer.show };
       const { text, complete } = await sendBookChatTurn(asked);
-      // An answer without a word is none.
+      // An answer without a word doesn't count as complete.
       if (!signal.aborted) onAnswer(text, complete && text.trim() !== "");
     } catch (error) {
       if (signal.aborted) return;

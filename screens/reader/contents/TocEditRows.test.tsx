@@ -56,7 +56,7 @@ test("chapters stand as in the text, and the reader's own go down to the third l
   });
   const all = (testId: string) => [...document.querySelectorAll<HTMLElement>(`[data-testid=${testId}]`)];
   const rows = [...document.querySelectorAll("[data-instance=toc-entry]")].map(({ textContent }) => textContent);
-  // With its page, and its level between the steps.
+  // Each row has its page, and its level between two buttons.
   expect(rows).toEqual(["EinsAdded1‹1›", "ZweiAdded2‹1›", "DreiAdded3‹1›"]);
   click(all("toc-entry-indent")[1]!);
   const levelAfter = (step: "indent" | "outdent") => {
@@ -98,7 +98,7 @@ test("a chapter that was found by the program is hidden and shown again, but not
     [true, "Restore", "0 added, 1 hidden, 0 edited — not saved yet.", "Contents0 chapters", "+0 · −1 · ✎0"],
     [false, "Hide from contents", "No changes yet.", "Contents1 chapter", undefined],
   ]);
-  // It is being done.
+  // The chapters are being changed already, so that isn't offered.
   expect(document.querySelector("[data-testid=toc-edit-btn]")).toBeNull();
   expect(document.querySelector("[data-testid=toc-entry-delete]")).toBeNull();
 });

@@ -32,7 +32,7 @@ test("the chapter being read is marked among all of them, and each leads to its 
   expect(rows()[149]!.dataset.progress).toBe("75%");
   act(() => readPage(1));
   expect(marked()).toEqual([0]);
-  // Also for who begins near the first one.
+  // The active row is also scrolled to when the list opens near it.
   scrolledTo.mockClear();
   await act(async () => void render(<TocEditor />));
   expect(scrolledTo.mock.contexts).toEqual([rows()[200]]);
@@ -49,7 +49,7 @@ test("how many chapters there are is said as soon as that is known", async () =>
   const close = vi.fn();
   await showScreen(<TocPanel close={close} />);
   expect(byTestId("toc-panel").textContent).not.toContain("chapter");
-  // Until then none can be changed.
+  // Until the pages are known, no chapter can be changed.
   expect(document.querySelector("[data-testid=toc-edit-btn]")).toBeNull();
   act(() => useReaderStore.setState({ pageIndex }));
   expect(byTestId("toc-panel").textContent).toContain("1 chapter");

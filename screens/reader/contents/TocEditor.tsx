@@ -7,7 +7,7 @@ import type { PageIndex } from "#core/text/pages/pages.ts";
 import { TocJumpRow } from "#design/reader/TocJumpRow.tsx";
 import { usePageNumbers } from "../header/usePageNumbers.ts";
 
-/** So many on either side of the active one are there first. */
+/** How many rows on either side of the active one are drawn first. */
 const ROWS_AT_ONCE = 40;
 const NO_PAGES: PageIndex = { pages: [] };
 
@@ -22,7 +22,7 @@ export function TocEditor() {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the row is another one for each chapter
   useEffect(() => {
     activeRow.current?.scrollIntoView({ block: "center", behavior: isWhole ? "smooth" : "instant" });
-    // The browser keeps in its place what is seen when more comes above it.
+    // The browser keeps the seen rows in their place when more come above them.
     startTransition(() => setWhole(true));
   }, [active]);
   const first = isWhole ? 0 : Math.max(0, active - ROWS_AT_ONCE);

@@ -28,9 +28,9 @@ interface ReaderDrawerProps {
   title?: string;
   count?: number | string;
   side?: "left" | "right";
-  /** A head of its own. */
+  /** Whether the drawer has a head of its own. */
   chrome?: boolean;
-  /** For plain rows, when there are none. */
+  /** What a list of plain rows says when it is empty. */
   emptyTitle?: string;
   emptyBody?: string;
   content: DrawerContent;
@@ -96,7 +96,7 @@ export function ReaderDrawer({
   );
 }
 
-/** Takes the marked words along, when there are any. */
+/** The button in the drawer's head that exports the marked words; undefined when there are none. */
 export function vocabExportAction(
   content: DrawerContent,
   t: Translate,

@@ -57,7 +57,7 @@ function useChapters(sentences: readonly SentenceRecord[]): (entry: VocabularyEn
   }, [sentences, toc]);
 }
 
-/** None until the book is laid out for the text size on screen. */
+/** The sentences of the open book; none until it is laid out for the text size on screen. */
 function useBookSentences(): readonly SentenceRecord[] {
   const reader = useReaderStore((state) => state.sentenceReader);
   const isReady = useReaderStore((state) => state.paginationState === "ready");
@@ -65,7 +65,7 @@ function useBookSentences(): readonly SentenceRecord[] {
   useEffect(() => {
     let isCurrent = true;
     void withAllSentences(reader, isReady, (all) => isCurrent && setSentences(all)).catch(() => {
-      // Without them the words have no chapters, and open at their stored pages.
+      // Without the sentences, the words have no chapters, and open at their stored pages.
     });
     return () => {
       isCurrent = false;

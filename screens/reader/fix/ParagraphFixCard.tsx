@@ -38,7 +38,7 @@ export function ParagraphFixCard() {
   );
 }
 
-/** Shows the whole card, which is higher than the paragraph was. */
+/** Puts the cursor into the text, and scrolls until the whole card is seen: it is higher than the paragraph was. */
 function focusText(card: HTMLElement | null): void {
   card?.querySelector("textarea")?.focus({ preventScroll: true });
   card?.firstElementChild?.scrollIntoView({ block: "nearest" });

@@ -152,7 +152,7 @@ test("the ends of a mark are moved by keys and by hand, until the page is turned
     return seen;
   };
   const before = byTestId("ink-mark-loop").style.cssText;
-  // The mark is seen as it would be.
+  // While a handle is dragged, the mark is shown with its new end.
   expect(drag("am", "pointercancel")).not.toBe(before);
   expect(byTestId("ink-mark-loop").style.cssText).toBe(before);
   await settle();
@@ -163,7 +163,7 @@ test("the ends of a mark are moved by keys and by hand, until the page is turned
     await settle();
     expect(marked()).toEqual(["im Wald, am"]);
   }
-  // A handle that was put back has changed nothing.
+  // A handle that was put back to its place saves nothing.
   expect(put).not.toHaveBeenCalled();
 
   // A new layout looks for the reader's place meanwhile.
@@ -173,13 +173,13 @@ test("the ends of a mark are moved by keys and by hand, until the page is turned
   act(() => setCurrentPage(currentPage));
   const [mark] = useInkStore.getState().marks;
   act(() => useInkStore.setState({ marks: [{ ...mark!, rawEnd: TEXT.length + 50 }] }));
-  // In another text size the same words are on another page.
+  // In another text size, the marked words can be on another page.
   const relaidPage = { ...currentPage!, layoutFontSize: 99 };
   act(() => setCurrentPage({ ...relaidPage, pageNumber: 3 }));
   expect(useInkStore.getState().selectedId).not.toBeNull();
   act(() => setCurrentPage({ ...relaidPage, pageNumber: 2 }));
   expect(useInkStore.getState().selectedId).toBeNull();
-  // Or not on that one any more.
+  // The mark is also deselected when it isn't on the page any more.
   act(() => useInkStore.getState().select(mark!.id));
   act(() => setCurrentPage({ ...relaidPage, pageNumber: 2, layoutFontSize: 50, rawStart: 900, rawEnd: 999 }));
   expect(useInkStore.getState().selectedId).toBeNull();
@@ -231,7 +231,7 @@ test("a tap on a mark is about the word below it, one on a handle makes it longe
   expect([marked(), selected()]).toEqual([["im Wald,"], true]);
   click(byTestId("ink-lookup"));
   expect([useReaderStore.getState().selectedWord, selected()]).toEqual(["Wald", false]);
-  // What was tapped may not belong to the mark any more.
+  // The word that was tapped may not belong to the mark any more.
   tapMark("Wald");
   for (const _word of [",", "Wald"]) {
     press(window, "ArrowLeft", { altKey: true });
@@ -377,7 +377,7 @@ test("what was written beside a mark opens from its badge and from its bar", asy
   click(byTestId("ink-mark-badge"));
   expect(opened()).toBe(markOf("Wald").id);
   expect(useInkStore.getState().padAnchor).toEqual({ x: 0, y: 30, w: 20, h: HEIGHT });
-  // It isn't offered beside itself.
+  // An open pad has no badge beside it that would open it.
   const isOffered = () => document.querySelector("[data-testid=ink-mark-badge]") !== null;
   expect(isOffered()).toBe(false);
   act(() => useInkStore.getState().closePad());
@@ -476,7 +476,7 @@ test("recall covers marks and due words, gives none of them away, and looks at t
     }) as Partial<VocabularyEntry>;
   const entries = [entry("See", "2020-01-01T00:00:00Z"), entry("im", "2999-01-01T00:00:00Z")] as VocabularyEntry[];
   useReaderStore.getState().setVocabularyEntries(entries);
-  // The book has begun on another page.
+  // The page isn't the first one of the book.
   const { sentences } = openPage(`Es war kalt. ${TEXT}`);
   useReaderStore.getState().setCurrentPage(buildPage(2, sentences.slice(1), 20));
   const pad = { v: 1 as const, strokes: [{ pts: [1, 1, 2, 2] }] };
@@ -493,7 +493,7 @@ test("recall covers marks and due words, gives none of them away, and looks at t
     "Show this word",
     "Edit this mark",
   ]);
-  // One can be looked under, and covered again, with what was written beside it.
+  // A covered word can be looked at, and covered again, with what was written beside it.
   const shownAfterLook = [1, 2].map(() => {
     click(byTestId("ink-mark-eye"));
     return [covers().length, byTestId<HTMLButtonElement>("ink-mark-hit").disabled, isNoteShown()];
@@ -515,7 +515,7 @@ test("recall covers marks and due words, gives none of them away, and looks at t
   click(byTestId("recall-answer-save"));
   expect(useReaderStore.getState().lookupPosition).toMatchObject({ x: TEXT.lastIndexOf("See") * WIDTH });
   await settle();
-  // Nobody can explain it: what was written is told all the same.
+  // When the word can't be explained, the reader is still told what they wrote.
   expect(useReaderStore.getState().toastMessage).toBe("You wrote · Sea · 1 off");
   expect(useRecallStore.getState().looking).toEqual({ word: "See", mine: "Sea" });
   expect(covers().map(({ dataset }) => dataset.mark)).toEqual(["circle"]);
@@ -540,7 +540,7 @@ test("recall covers marks and due words, gives none of them away, and looks at t
     click(byTestId("recall-answer-save"));
     await settle();
     expect(useReaderStore.getState().toastMessage).toContain(mine);
-    // A tap looks at it once more, and changes nothing of the mark.
+    // A tap on the word shows the answer once more, and doesn't select the mark.
     expect(byTestId<HTMLButtonElement>("ink-mark-hit").disabled).toBe(true);
     click(byTestId("ink-mark-eye"));
     expect(covers()[0]?.textContent).toBe(mine);

@@ -4,7 +4,7 @@ import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { useCompact } from "#design/foundations/sizeClass.ts";
 
 export interface Placed {
-  /** Without it, the place is there in every layout and for every book. */
+  /** Limits the place to a layout, or to books that every feature works for. By default it is there always. */
   only?: "wide" | "compact" | "full-feature";
 }
 
@@ -23,7 +23,8 @@ export function useIsPlaced(): (entry: Placed) => boolean {
 
 export const PlacedParts = memo(function PlacedParts({ parts }: { parts: readonly ReaderPart[] }) {
   const isPlaced = useIsPlaced();
-  // As arguments they are known by their line in the table, and one that is still being loaded holds up no other.
+  // Passed as separate arguments, the parts are told apart by their line in the table, and one that is still being
+  // loaded holds up no other.
   return createElement(
     Fragment,
     null,

@@ -103,7 +103,7 @@ test("fingers turn the page, but not from a button, nor while they select or dra
   const text = byTestId("reader-page");
   await drag(text, [400, 300], [200, 300]);
   expect(pageNumber()).toBe(2);
-  // Also beside the page.
+  // Pages can be turned by a swipe beside the page, too.
   await drag(byTestId("reader"), [200, 300], [400, 300]);
   expect(pageNumber()).toBe(1);
   await drag(headerButton("search-btn"), [400, 300], [200, 300]);
@@ -157,13 +157,13 @@ test("keys and buttons turn the page to their own side, and a typed number leads
     await settle();
     shownAfter.push([pageNumber(), document.querySelector("output")?.textContent]);
   }
-  // Whoever doesn't see the page hears which one it is.
+  // A screen reader announces the number of the new page.
   expect(shownAfter).toEqual([2, 3, 2, 1].map((page) => [page, `Page ${page}`]));
   click(headerButton("page-indicator"));
   type(byTestId<HTMLInputElement>("page-input"), "7");
   press(byTestId("page-input"), "Enter");
   expect(jumpToPage.mock.calls).toEqual([[7]]);
-  // Whoever goes on by the keyboard goes on from the page.
+  // After the jump, the keyboard's focus is on the page.
   expect(document.activeElement).toBe(byTestId("reader-area"));
 });
 
@@ -239,7 +239,7 @@ test("a click on a noted passage opens its note, unless it ends a selection", as
   type(text(), "begun");
   select();
   expect(text().value).toBe("begun");
-  // Unless something was written, a double click was about the word.
+  // While nothing is written, a double click is for the word, and closes the note.
   type(text(), "");
   select();
   expect(opened()).toBeUndefined();
@@ -311,7 +311,7 @@ test("a bookmark on the first words of a book is seen there, and taken away agai
   await settle();
   const stored = () => study.memory.database.select("SELECT raw_start FROM hybrid_bookmarks WHERE deleted = 0", []);
   expect([headerButton("add-bookmark-btn").title, await stored()]).toEqual(["Remove bookmark", [{ raw_start: 0 }]]);
-  // It is known whenever the book is opened.
+  // The bookmark is known again when the book is opened anew.
   const { bookmarks } = store();
   vi.spyOn(HybridBookmarksRepository, "listByBook").mockResolvedValueOnce({ bookmarks: [...bookmarks] });
   act(() => shown.navigate("/"));
@@ -382,7 +382,7 @@ test("a correction is stored and the pages follow, which a notice tells", async 
     await settle();
     return byTestId<HTMLTextAreaElement>("paragraph-fix-textarea");
   };
-  // Of several paragraphs it is the first.
+  // Of several selected paragraphs, the first one is corrected.
   expect((await correct(".reader-content")).value).toBe("Es war kalt. Es regnete.");
   click(byTestId("paragraph-fix-close"));
   const field = await correct('[data-word="Wald"]');
@@ -407,7 +407,7 @@ test("a paragraph is corrected in its place; Escape keeps what was typed, Cancel
     click(byTestId("fix-text-btn"));
     expect(getSelection()?.toString()).toBe("");
     await settle();
-    // Higher than the paragraph, it may begin or end outside of the page.
+    // The editor is scrolled to: it is higher than the paragraph, and may reach beyond the page.
     expect(scrolledTo.mock.contexts.at(-1)).toBe(byTestId("paragraph-fix"));
     return byTestId<HTMLTextAreaElement>("paragraph-fix-textarea");
   };
@@ -457,7 +457,7 @@ test("the list of chapters gives way to the book when they are to be changed", a
   await openContents();
   press(document.body, "Escape");
   expect([panel(), document.activeElement]).toEqual([null, headerButton("reader-menu-btn")]);
-  // A book without chapters offers it twice.
+  // A book without chapters has two buttons for changing them.
   for (const button of ["[data-testid=toc-edit-btn]", "[data-testid=empty-state] button"]) {
     await openContents();
     click(document.querySelector<HTMLElement>(button)!);
@@ -531,19 +531,19 @@ test("while the chapters are being changed, a selected passage can become one, a
 
 test("the page is shown in its text size until it has new text, and its size is known before it is shown", () => {
   const fontSizes = () => ["reader", "reader-probe"].map((id) => byTestId(id).style.getPropertyValue("--el-font"));
-  // How many pages there are is another matter in each size.
+  // Another text size means another number of pages.
   act(() => useReaderStore.setState({ totalPages: 9, cachedLayoutKey: { fontSize: 20 } as never }));
   expect(headerButton("page-indicator").textContent).toBe("1 / 9");
   act(() => useBookPrefsStore.setState({ prefs: { fontSize: 24 } }));
   expect([...fontSizes(), headerButton("page-indicator").textContent]).toEqual(["20px", "24px", "1 / —"]);
-  // Where lines are broken depends on the language, too.
+  // The language of the book also decides where lines are broken.
   const pages = [document.querySelector(".el-page-text"), byTestId("reader-probe")];
   expect(pages.map((page) => page?.getAttribute("lang"))).toEqual(["de", "de"]);
   const isShown = () => document.querySelector(".reader-content") !== null;
   act(() => useBookPrefsStore.setState({ status: "loading" }));
   expect(isShown()).toBe(false);
   act(() => useBookPrefsStore.setState({ status: "ready" }));
-  // A correction can leave nothing of a page.
+  // A page that a correction has left empty still counts as shown.
   act(() => useReaderStore.setState({ classifiedParagraphs: [] }));
   expect(isShown()).toBe(true);
 });

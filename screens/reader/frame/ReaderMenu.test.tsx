@@ -29,7 +29,7 @@ test.each([
   const isMarked = () => byTestId("round-icon-button").dataset.on !== undefined;
   click(byTestId("round-icon-button"));
   expect([isOpen(), isMarked()]).toEqual([true, true]);
-  // A finger needs more room.
+  // The button is larger on the compact layout, for fingers.
   expect(byTestId("round-icon-button").dataset.box).toBe(size);
   click(byTestId("notes-btn"));
   expect(isMarked()).toBe(false);
@@ -57,12 +57,12 @@ test("each row of the menu opens what it names, and its foot changes the light",
     return [useReaderStore.getState().activePanel, ...Object.keys(inputs)].join(" ");
   };
   click(byTestId("round-icon-button"));
-  // What only the program for a computer has.
+  // Rows for features that only the desktop program has are marked "App".
   expect(["chat-btn", "notes-btn"].map((row) => byTestId(row).textContent.endsWith("App"))).toEqual([true, false]);
   click(byTestId("round-icon-button"));
   const rows = ["toc-btn", "bookmarks-btn", "vocabulary-btn", "notes-btn", "chat-btn", "reader-ai-settings-btn"];
   expect(rows.map(openedBy)).toEqual(["none toc", "bookmarks", "vocabulary", "notes", "chat", "none aiSettings"]);
-  // Words of this one are explained by nobody.
+  // Words of this language can't be explained.
   act(() => useReaderStore.setState(({ book }) => ({ book: { ...book!, language: "ru" } })));
   click(byTestId("round-icon-button"));
   const shown = rows.filter((row) => document.querySelector(`[data-testid=${row}]`));

@@ -69,7 +69,7 @@ test("a note leads nowhere until its page is known, which its editor tells, too"
   expect(page()).toBe("Page 3");
   act(() => useReaderStore.setState({ pageIndex: { pages: pageIndex!.pages.slice(0, 2) } }));
   expect(page()).toBe("Page 2");
-  // It was midnight elsewhere.
+  // The time is that of the reader's clock.
   expect(document.querySelector("time")?.textContent).toBe("09:00");
 });
 
@@ -85,7 +85,7 @@ test.each<[ReaderPanel, string, "bookmarks" | "readingNotes" | "vocabularyEntrie
   act(() => useReaderStore.setState({ activePanel: panel }));
   const buttons = () => document.querySelectorAll<HTMLElement>(`[data-testid=${button}]`);
   await expect.poll(buttons).toHaveLength(1);
-  // Notes and words ask once more.
+  // Notes and words are deleted only at the second press.
   for (let presses = 0; presses < 2 && buttons().length > 0; presses += 1) {
     click(buttons()[0]!);
     await settle();
@@ -151,14 +151,14 @@ test.each<[ReaderPanel, ReaderPanel]>([
   expect(frame()!.getAttribute("aria-label")).toBe(panel === "notes" ? "Notes" : "Chat");
   act(() => frame()!.querySelector("button")!.focus());
   if (panel === "notes") {
-    // What lies over the panel closes first.
+    // A dialog over the panel closes first.
     click(byTestId("note-share-btn"));
     press(document.body, "Escape");
     expect([document.querySelector("[data-testid=share-card-modal]"), frame() !== null]).toEqual([null, true]);
   }
   act(() => void document.body.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true })));
   expect(useReaderStore.getState().activePanel).toBe(left);
-  // Whoever leaves a panel is back where they came from.
+  // After closing a panel, the focus is back on the button that opened it.
   expect(document.activeElement === byTestId("opener")).toBe(left === "none");
 });
 
@@ -182,7 +182,7 @@ test("a word has its chapter, and its page in the newest layout, whatever is sti
   act(() => useReaderStore.getState().setVocabularyLoading(true));
   expect(byTestId("vocab-item")).toBeTruthy();
   click(byTestId("vocab-item-open"));
-  // One from before places were kept has only the page that it was on.
+  // An old entry without a place in the text opens at its stored page.
   act(() => {
     useReaderStore.getState().setVocabularyEntries([{ ...word, rawStart: null }]);
     useReaderStore.getState().setActivePanel("vocabulary");

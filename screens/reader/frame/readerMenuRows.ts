@@ -8,13 +8,13 @@ export interface ReaderMenuRow extends Placed {
   testId: string;
   icon: string;
   label: LabelText;
-  /** Says that only the desktop program has it. */
+  /** Marks the row as a feature that only the desktop program has. */
   isAppOnly?: boolean;
-  /** The menu closes by itself. */
+  /** What the row does. The menu closes by itself. */
   run: () => void;
 }
 
-/** From top to bottom. */
+/** The rows of the reader's menu, from top to bottom. */
 export const READER_MENU_ROWS: readonly ReaderMenuRow[] = [
   { testId: "toc-btn", icon: "list", label: (t) => t("reader.toc"), run: openToc },
   {

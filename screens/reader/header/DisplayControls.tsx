@@ -36,7 +36,7 @@ export function ReaderThemeToggle() {
   );
 }
 
-/** The compact header keeps both in a sheet. */
+/** Opens the sheet in which the compact header keeps text size and theme. */
 export function ReaderDisplayButton() {
   const t = useT();
   const { isOpen, setOpen } = useHeaderMenu("display");

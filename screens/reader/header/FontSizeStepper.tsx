@@ -10,7 +10,7 @@ interface FontSizeStepperProps {
   fontSize: number;
   onChange: (size: number) => void;
   size?: "tap" | "touch";
-  /** As wide as there is room. */
+  /** Makes the stepper as wide as there is room. */
   stretch?: boolean;
 }
 

@@ -38,12 +38,12 @@ test("the bar below the page turns it both ways, and gives its room to a keyboar
   expect(isShown()).toBe(false);
   resize(innerHeight);
   expect(isShown()).toBe(true);
-  // Nor does it hide when the window is turned on its side.
+  // The bar doesn't hide either when the window is turned on its side.
   const { innerWidth } = window;
   resize(innerHeight - 300, innerWidth + 300);
   expect(isShown()).toBe(true);
   resize(innerHeight, innerWidth);
-  // A page's number is typed into the bar itself, and whoever types nothing has made the window smaller.
+  // The bar stays while a page's number is typed into it, and when the window gets smaller while nobody types.
   click(document.querySelector<HTMLElement>("[data-instance=page-indicator-mobile]")!);
   byTestId("page-input-mobile").focus();
   resize(innerHeight - 300);

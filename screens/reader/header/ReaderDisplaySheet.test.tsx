@@ -22,7 +22,7 @@ function Header() {
 test("the compact header's sheet changes the light and closes", async () => {
   openPage("Es regnet.");
   await showScreen(<Header />);
-  // It has the reader's colours and the reader's room.
+  // The sheet lies in the reader, whose colours it has, but not in the header.
   const sheet = () => document.querySelector(".el-reader > * > * > [data-testid=reader-display-panel]");
   click(document.querySelector<HTMLElement>("[data-instance=reader-display-btn]")!);
   expect(sheet()).not.toBeNull();

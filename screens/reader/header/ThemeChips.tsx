@@ -5,7 +5,7 @@ import { useCompactAttr } from "#design/foundations/sizeClass.ts";
 interface ThemeChipsProps {
   theme: Theme;
   onChange: (theme: Theme) => void;
-  /** Among the items of a menu. */
+  /** Whether the chips stand among the items of a menu. */
   inMenu?: boolean;
 }
 

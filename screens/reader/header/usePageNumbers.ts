@@ -2,7 +2,7 @@ import { selectReadyTotalPages } from "#core/reader/layout/selectPagesReady.ts";
 import { useEffectivePrefs } from "#core/reader/preferences/effectivePrefs.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 
-/** Gets the focus after a jump to a page. */
+/** The id of the element that gets the focus after a jump to a page. */
 export const PAGE_REGION_ID = "reader-page-region";
 
 /** Where the reader is, for a page indicator. The count is 0 until the pages of the current text size are known. */

@@ -36,13 +36,13 @@ function write(end = "pointerup"): void {
   pointer(sheet, "pointerup", 1, 5, pen);
   pointer(sheet, "pointerdown", 8, 8, pen);
   pointer(sheet, "pointermove", 16, 8, pen);
-  // Nor does the hand that rests on the sheet.
+  // The hand that rests on the sheet writes nothing either.
   pointer(sheet, "pointerdown", 50, 50, { isPrimary: false, pointerId: 2 });
   pointer(sheet, "pointermove", 60, 60, { isPrimary: false, pointerId: 2 });
   // The pen may leave the sheet before it is lifted.
   pointer(document.body, "pointermove", 800, 8, pen);
   pointer(document.body, end, 800, 8, pen);
-  // Above the paper it draws nothing.
+  // A pen that is held above the paper draws nothing.
   pointer(sheet, "pointermove", 100, 100, pen);
 }
 
@@ -83,7 +83,7 @@ test("a sheet doesn't come back with its book; Escape closes it and keeps what w
 
   await showScreen(<InkPadMount />);
   act(() => useInkStore.getState().openPad("m2", ANCHOR));
-  // The system may take the pen away.
+  // The system may end the stroke before the pen is lifted.
   write("pointercancel");
   expect(drawn()).toEqual([STROKE]);
   press(document, "Escape");
@@ -109,7 +109,7 @@ test("of two notes by hand the one that can't be saved is told, and can be saved
   ]);
   expect(useInkStore.getState().marks[0]?.pad?.strokes).toHaveLength(1);
   expect(useReaderStore.getState().toastMessage).not.toBeNull();
-  // What was written is still on the sheet.
+  // The strokes that could not be saved are still on the sheet.
   click(byTestId("ink-pad-done"));
   await settle();
   expect(strokesSaved().at(-1)).toEqual(["m1", 2]);

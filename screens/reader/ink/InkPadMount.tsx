@@ -28,7 +28,7 @@ function PlacedPad({ mark, anchor }: { mark: InkMark; anchor: Rect }) {
   const t = useT();
   const ref = useAnchoredPlacement("inkPad", anchor);
   const page = useReaderStore((state) => state.currentPage);
-  // The rest of its sentence may hold words that are covered.
+  // The rest of the mark's sentence may hold words that are covered.
   const isCovering = useRecallStore(({ bookId, checking }) => bookId === mark.bookId && !checking);
   const pen = useReadingPrefsStore((state) => state.prefs.ink.pen);
   const { written, clear, ...sheet } = useSheetStrokes(() => {
@@ -38,7 +38,7 @@ function PlacedPad({ mark, anchor }: { mark: InkMark; anchor: Rect }) {
   const { savePad, closePad } = useInkStore.getState();
   const save = () => savePad(mark.id, written.length > 0 ? strokeSetOf(written, INK_PAD_ORIGIN) : null);
   const [before] = useState(written);
-  /** By Escape, to another mark's pad or out of the book: what was written is kept. */
+  /** Saves what was written when the pad is left by Escape, for another mark's pad or with the book. */
   const leave = useLatest(() => {
     const { padId } = useInkStore.getState();
     if (padId !== null && written !== before) void tellIfUnsaved(save());

@@ -29,7 +29,7 @@ export function InkBarMount() {
   const { tool, palette, ...colors } = useReadingPrefsStore((state) => state.prefs.ink);
   const isPadOpen = useInkStore((state) => state.padId !== null);
   const compact = useCompact();
-  // Both stand at the foot of a small window.
+  // On the compact layout, these tools and an open pad would both stand at the foot of the window.
   if (!isInk || (compact && isPadOpen)) return null;
   const { setInkTool, setInkColor } = useReadingPrefsStore.getState();
   return (

@@ -4,7 +4,7 @@ import type { Rect } from "#core/text/pages/pageGeometry.ts";
 
 const FALLBACK_LINE_HEIGHT_PX = 28;
 
-/** Measured anew whenever it is needed. Null while the page has no text. */
+/** Where the ink layer and the page's text lie, measured anew at each call. Null while the page has no text. */
 export function inkLayerGeometry(layer: HTMLElement | null): InkGeometry | null {
   const root = layer?.offsetParent?.querySelector<HTMLElement>(".reader-content");
   if (!layer || !root) return null;

@@ -13,13 +13,13 @@ import type { RectsByMark } from "./useInkMarkRects.ts";
 interface PenStroke {
   points: InkPoint[];
   moves: number;
-  /** The page that it was begun on. */
+  /** The page that the stroke was begun on. */
   pageNumber: number | undefined;
 }
 
 /** Has a pen, a finger or the mouse draw on the layer; a tap selects the mark under it. */
 export function useInkDrawing(layerRef: RefObject<HTMLElement | null>, rectsByMark: RectsByMark) {
-  /** Drawn past React: the line has to keep up with the pen. */
+  /** The line that is being drawn. It is changed without React, as it has to keep up with the pen. */
   const pathRef = useRef<SVGPathElement>(null);
   const stroke = useRef<PenStroke | null>(null);
   /** A press on a button of the mark's bar, which may still become a stroke. */

@@ -45,7 +45,7 @@ export function useSelectedMark(page: Page | null): InkMark | null {
   return mark && page && touchesPage(mark, page) ? mark : null;
 }
 
-/** Has its ends moved by keys, and lets it go when the reader turns to something else. */
+/** Lets the ends of the selected mark be moved, and deselects it when the reader turns to something else. */
 export function useInkSelection(layerRef: LayerRef, page: Page | null, openPad?: (mark: InkMark) => void) {
   const t = useT();
   const [draft, setDraft] = useState<RangeDraft | null>(null);
@@ -63,7 +63,7 @@ export function useInkSelection(layerRef: LayerRef, page: Page | null, openPad?:
       onColor: (color) => void tellIfUnsaved(useInkStore.getState().recolor(mark.id, color)),
       onHandleDown: (end, press) => followHandle(press, end, mark, page, layerRef, setDraft),
       onNote: openPad && (() => openPad(mark)),
-      // Whatever explains words explains them where notes can be written.
+      // Words can be looked up in the same books that notes can be written in.
       onLookup: openPad && picked ? () => lookUp(picked, mark, page, layerRef) : undefined,
       onDelete: () => void tellIfUnsaved(useInkStore.getState().removeMark(mark.id)),
       labels: { note: t("reader.ink.note"), lookUp: t("reader.ink.lookUp"), remove: t("reader.ink.remove") },
@@ -134,7 +134,7 @@ function useDeselection(layerRef: LayerRef, page: Page | null, mark: InkMark | n
   useEffect(() => {
     const pageElement = layerRef.current?.offsetParent;
     if (!isSelected || !(pageElement instanceof HTMLElement)) return;
-    // Before anybody else hears of it: the same press may select another mark.
+    // Called before all other listeners, since the same press may select another mark.
     const handlePress = ({ target }: PointerEvent) => {
       if (!(target instanceof Element) || target.closest(INK_UI_SELECTOR)) return;
       deselect("pointer down elsewhere", { on: target.getAttribute("data-testid") ?? target.getAttribute("class") });
@@ -184,7 +184,7 @@ function useNudging(layerRef: LayerRef, page: Page | null, mark: InkMark | null)
         next,
         page: { rawStart: page.rawStart, rawEnd: page.rawEnd, displayLength: page.displayText.length },
         mark: { rawStart: mark.rawStart, rawEnd: mark.rawEnd },
-        // The end that stays.
+        // The end of the range that stays where it is.
         anchor: event.shiftKey ? from.end : from.start,
       });
       if (next !== from) saveRange(mark, page, next);
@@ -194,7 +194,7 @@ function useNudging(layerRef: LayerRef, page: Page | null, mark: InkMark | null)
   }, [layerRef, page, mark]);
 }
 
-/** From the press on a handle to its release, wherever the pointer goes. */
+/** Follows a handle from the press on it to its release, wherever the pointer goes. */
 function followHandle(
   press: PressEvent,
   end: RangeEnd,

@@ -36,7 +36,7 @@ export function usePageMeasure<T>(
     const layer = layerRef.current;
     const root = isMeasuring ? inkLayerGeometry(layer)?.root : undefined;
     if (!layer || !root) return;
-    // In the frame that moves the lines.
+    // Measures in the same frame that moves the lines.
     const measureAgain = () => flushSync(() => latest.current());
     const observer = new ResizeObserver(measureAgain);
     // Beside an open panel the text moves sideways, with a change of size only around it.

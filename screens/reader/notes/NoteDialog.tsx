@@ -16,15 +16,15 @@ import { useNoteDraft } from "./useNoteDraft.ts";
 import { useSuddenEnd } from "./useSuddenEnd.ts";
 
 const MIN_SIZE = { w: 280, h: 200 };
-/** Of a card that floats from the start, until its text needs more. */
+/** The size of a card that floats from the start, until its text needs more. */
 const FLOAT_SIZE = { w: 356, h: 288 };
-/** It leaves the passage free that it was asked for at. */
+/** How far below the passage the card floats, so that the passage can be read. */
 const BELOW_PASSAGE = 10;
 /** What stays free between the card and the edges of the window, in px. */
 const EDGE = 8;
 
 interface NoteDialogProps extends ReaderDialogProps<"note"> {
-  /** Else the card floats below the passage from the start. */
+  /** Whether the card stands beside the passage. If not, it floats below it from the start. */
   anchored?: boolean;
 }
 
@@ -51,7 +51,7 @@ export function NoteDialog({ input: asked, close, anchored = true }: NoteDialogP
   useLeavingBook(leave);
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each passage that is asked about
   useLayoutEffect(() => {
-    // What is being saved may have to be saved again.
+    // A note that is being saved isn't left yet: it may have to be saved again.
     if (asked === input || useReaderStore.getState().noteSaving) return;
     leave();
     setShown({ input: asked, count: count + 1 });
@@ -62,7 +62,7 @@ export function NoteDialog({ input: asked, close, anchored = true }: NoteDialogP
     close();
   });
   const leaveByKey = () => {
-    // What is being saved closes by itself, or stays for another try.
+    // An editor that is saving closes by itself, or stays for another try.
     if (useReaderStore.getState().noteSaving) return;
     leave();
     close();
@@ -87,7 +87,10 @@ export function NoteDialog({ input: asked, close, anchored = true }: NoteDialogP
   );
 }
 
-/** A note that is still being written when its book is left was not given up: all that closes it does so before. */
+/**
+ * Calls `leave` for a note that is still being written when its book is left. It was not given up: all that closes it
+ * does so before.
+ */
 function useLeavingBook(leave: () => void): void {
   const latest = useLatest(leave);
   useLayoutEffect(

@@ -19,7 +19,7 @@ const NOTE_MAX_CHARS = 500;
 
 interface NoteInputCardProps {
   draft: NoteDraft;
-  /** The passage it is about. */
+  /** The passage that the note is about. */
   highlightedText?: string;
   existingNote?: Note;
   /** Where the passage of a new note begins. */
@@ -29,10 +29,10 @@ interface NoteInputCardProps {
   onCancel: () => void;
   /** Closes the editor without a decision. */
   onEscape: () => void;
-  /** Of the text box, as long as the card has its natural height. */
+  /** How many lines the text box has, as long as the card has its natural height. */
   lines?: number;
   tourKey?: string;
-  /** For a card that can be moved and resized. */
+  /** Given for a card that can be moved and resized. */
   floating?: {
     ref: Ref<HTMLDivElement>;
     onDragStart: (press: MouseEvent) => void;
@@ -40,7 +40,7 @@ interface NoteInputCardProps {
   };
 }
 
-/** Where a note is written. */
+/** The card in which a note is written. */
 export function NoteInputCard({
   draft,
   highlightedText,
@@ -61,7 +61,7 @@ export function NoteInputCard({
   const textBox = useRef<HTMLTextAreaElement>(null);
   useEffect(() => (titleField.current ?? textBox.current)?.focus({ preventScroll: true }), []);
   useEffect(() => {
-    // Whoever zooms in while they type the title goes on in the text.
+    // When zooming in takes the title's field away, the cursor goes on in the text.
     if (compact && document.activeElement === document.body) textBox.current?.focus({ preventScroll: true });
   }, [compact]);
   const { values, change, canSave } = draft;

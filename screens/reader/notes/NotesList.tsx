@@ -25,11 +25,11 @@ const ITEM_HEIGHT = 76;
 interface NotesListProps {
   loading?: boolean;
   notes: readonly Note[];
-  /** The notes as cards, which lead to them. */
+  /** "cards" shows the notes as cards, which lead to them. */
   layout?: "rows" | "cards";
   renderLink?: RenderNoteLink;
   bookTitle?: string;
-  /** Tells whether the note is saved. */
+  /** Resolves to whether the note is saved. */
   onSaveNote: (note: Note, values: NoteValues) => Promise<boolean>;
   onDeleteNote: (noteId: string) => void;
   onGoToPage: (page: number) => void;
@@ -54,7 +54,7 @@ type NoteRowsProps = Pick<NotesListProps, "notes" | "onSaveNote" | "onDeleteNote
 function NoteRows({ notes, onSaveNote, onDeleteNote, onGoToPage }: NoteRowsProps) {
   const t = useT();
   const locale = useLocaleStore((state) => state.locale);
-  /** As it was when its editor opened: the list may have learnt since what another computer has made of it. */
+  /** The note as it was when its editor opened: another computer's changes may have reached the list since. */
   const [edited, setEdited] = useState<Note | null>(null);
   const draft = useNoteDraft();
   const { armed, pressDelete } = useArmedDelete(onDeleteNote);
@@ -76,7 +76,7 @@ function NoteRows({ notes, onSaveNote, onDeleteNote, onGoToPage }: NoteRowsProps
     if (await onSaveNote(note, draft.values)) setEdited((now) => (now === note ? null : now));
   };
   const leave = useLatest(() => {
-    // A person who leaves has no book any more, and what they wrote is kept by now.
+    // When the person has signed out, no book is open any more, and the text is kept by now.
     if (isUnsaved && isBookOpen(edited.bookId)) void onSaveNote(edited, draft.values);
   });
   useEffect(() => () => leave.current(), [leave]);

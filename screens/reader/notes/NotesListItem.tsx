@@ -13,9 +13,9 @@ import { NoteShareButton } from "./share/NoteShareButton.tsx";
 
 interface NotesListItemProps {
   note: Note;
-  /** Of its day. */
+  /** Whether the note is the last one of its day. */
   isLast: boolean;
-  /** The next press on its delete button deletes it. */
+  /** Whether the next press on the note's delete button deletes it. */
   armed: boolean;
   onOpen: (page: number) => void;
   onEdit: () => void;

@@ -6,10 +6,10 @@ import { DEFAULT_NOTE_COLOR } from "#core/reader/notes/noteColors.ts";
 export interface NoteDraft {
   values: NoteValues;
   change: (values: Partial<NoteValues>) => void;
-  /** Begins with another note, or a new one. */
+  /** Begins to edit another note, or a new one. */
   begin: (note: Note | undefined) => void;
   canSave: boolean;
-  /** There is something that closing the editor must not lose. */
+  /** Whether there is something that closing the editor must not lose. */
   isUnsaved: boolean;
 }
 

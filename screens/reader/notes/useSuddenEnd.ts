@@ -3,7 +3,9 @@ import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { onPersonLeaves } from "#core/session/onPersonLeaves.ts";
 import { useLatest } from "#design/interaction/useLatest.ts";
 
-/** For what stands in an editor when no time is left to save it: the window closes, or its reader is signed out. */
+/**
+ * Calls `keep` when no time is left to save what stands in an editor: the window closes, or its reader is signed out.
+ */
 export function useSuddenEnd(keep: () => void): void {
   const latest = useLatest(keep);
   useLayoutEffect(() => {

@@ -97,7 +97,7 @@ test("a word of one letter that is the initial is a word all the same, and what 
   act(() => root.render(<ReaderParagraphs paragraphs={classifiedParagraphs} page={page} />));
   expect(words()[0]?.innerHTML).toBe('<span class="el-drop-cap">A</span>');
 
-  // Only the chapter begins with one, and so without an indent.
+  // Only the chapter's first paragraph begins with an initial, and so without an indent.
   const paragraphs = [...container.querySelectorAll("p")];
   expect(paragraphs.map((it) => [it.querySelectorAll(".el-drop-cap").length, it.dataset.indent])).toEqual([
     [1, undefined],
@@ -119,7 +119,7 @@ test("a tap on a word looks it up; inside a noted passage only a marked one does
   const onPage = vi.fn();
   document.body.addEventListener("click", onPage, { once: true });
   tap(words('[data-word="Don\'t"]')[0]);
-  // It is about nothing else.
+  // The click on a word doesn't reach the page around it.
   expect(onPage).not.toHaveBeenCalled();
   expect(onWordClick).toHaveBeenCalledWith(
     "Don’t",

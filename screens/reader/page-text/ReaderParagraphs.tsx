@@ -29,13 +29,16 @@ const BETWEEN_LINES_PX = 6;
 
 interface PageMarks {
   page?: Page | null;
-  /** By note id. */
+  /** The notes whose passages the page shows, by id. */
   noteHighlights?: ReadonlyMap<string, Note>;
   markedWords?: MarkedWordsMap;
 }
 
 interface PageTaps {
-  /** Gets the word as vocabulary keys have it, its element, the sentence it stands in and where it begins in the book. */
+  /**
+   * Is given the word as vocabulary keys have it, its element, the sentence it stands in and where it begins in the
+   * book.
+   */
   onWordClick?: (word: string, tapped: HTMLElement, sentence: string, rawStart: number) => void;
   onNoteClick?: (note: Note, event: MouseEvent<HTMLElement>) => void;
 }
@@ -133,7 +136,7 @@ function usePageText({ page, noteHighlights, markedWords }: PageMarks, isInterac
   );
 }
 
-/** One handler for all words and noted passages. */
+/** Handles the taps on all words and noted passages. */
 function handleTap(event: MouseEvent<HTMLElement>, { page, noteHighlights, ...taps }: PageMarks & PageTaps): void {
   if (!interactionAllows("tapText")) return;
   const tapped = findTapped(event);
@@ -149,7 +152,7 @@ function handleTap(event: MouseEvent<HTMLElement>, { page, noteHighlights, ...ta
   if (note) taps.onNoteClick?.(note, event);
 }
 
-/** The word or noted passage. Whoever taps between two lines means what is just above or below. */
+/** The word or noted passage that was tapped. A tap between two lines means what is just above or below. */
 function findTapped({ target, clientX, clientY }: MouseEvent): HTMLElement | undefined {
   if (!(target instanceof Element && target.closest(".el-para"))) return undefined;
   const around = [-BETWEEN_LINES_PX, BETWEEN_LINES_PX].map((away) =>
@@ -170,12 +173,12 @@ function copyPlain(event: ClipboardEvent): void {
 interface ReaderParagraphProps extends ClassifiedParagraph {
   text: PageText;
   editable?: boolean;
-  /** It began on the page before. */
+  /** The paragraph began on the page before. */
   isContinued: boolean;
   posHighlight: PosHighlight | null;
 }
 
-/** Is not drawn again as long as the page and its marks are the same. */
+/** Memoised: a paragraph isn't drawn again as long as the page and its marks are the same. */
 const ReaderParagraph = memo(function ReaderParagraph({
   text,
   editable,

@@ -34,8 +34,8 @@ export function colouredWords(
 }
 
 /**
- * Never inside another word, or one that was forgotten would take the rest of the sentence with it. Only of the very next
- * word it may be the beginning, as "zu" and "m" are of "zum".
+ * Where a word of the model begins in the text. Never inside another word, or one that was forgotten would take the
+ * rest of the sentence with it. It may be the beginning of the very next word only, as "zu" and "m" are of "zum".
  */
 function wordStart(text: string, word: string, from: number): number {
   const isInside = (at: number) => /^\p{L}{2}/u.test(text.slice(at - 1, at + 1));

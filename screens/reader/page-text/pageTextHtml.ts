@@ -10,10 +10,10 @@ import type { ColouredWord } from "./colouredWords.ts";
 /** What all paragraphs of a page share. */
 export interface PageText {
   page: Page | null | undefined;
-  /** By note id. */
+  /** The notes whose passages the page shows, by id. */
   noteHighlights: ReadonlyMap<string, Note> | undefined;
   markedWords: MarkedWordsMap | undefined;
-  /** By entry id. */
+  /** The numbers of the marked words in the margin, by entry id. */
   marginNumbers: ReadonlyMap<string, number> | undefined;
   /** False for languages whose text is shown without word elements. */
   hasWords: boolean;
@@ -23,7 +23,7 @@ export interface PageText {
 }
 
 type ParagraphText = Pick<ClassifiedParagraph, "display" | "drawn" | "pageDisplayStart"> & {
-  /** How much of it is set as an initial. */
+  /** How many characters of the paragraph are set as an initial. */
   initialLength: number;
   colours?: readonly ColouredWord[];
 };
@@ -66,7 +66,7 @@ function tappableText(passage: ParagraphText, text: PageText, markedOnly: boolea
   for (const token of text.hasWords ? splitWordTokens(display) : [display]) {
     const start = end;
     end += token.length;
-    // The initial takes up what stands before it, such as a quotation mark.
+    // The initial takes up the characters before it, such as a quotation mark.
     if (end < initialLength) continue;
     const initial = start < initialLength ? initialLength : 0;
     const shown =
@@ -103,7 +103,10 @@ function wordElement(
   return `<span class="clickable-word" ${attributes}>${shown}</span>`;
 }
 
-/** The last two would be left out or joined with a line feed, and all offsets after them move. */
+/**
+ * How characters are written in HTML. Without this, the browser would leave out the last but one and join the last with
+ * a line feed: all offsets after them would move.
+ */
 const ESCAPES: Record<string, string> = {
   "&": "&amp;",
   "<": "&lt;",

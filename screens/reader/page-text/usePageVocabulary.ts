@@ -12,7 +12,7 @@ interface PageVocabulary {
 
 const none: PageVocabulary = { entries: [], numbers: new Map() };
 
-/** The text and the margin of a page ask for the same. */
+/** The latest result is kept, since the text and the margin of a page ask for the same. */
 let latest: { markedWords: MarkedWordsMap; displayText: string; vocabulary: PageVocabulary } | undefined;
 
 /** The marked words of the page on screen, numbered as in its margin. The compact layout has no margin. */

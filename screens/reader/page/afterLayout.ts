@@ -12,7 +12,7 @@ export function afterLayout(work: () => void): () => void {
     waiting.clear();
     for (const run of works) run();
   });
-  // What begins to be observed is told its size, and then is the time for it.
+  // An observer is told the size of a new element right after layout, which is the time for the work.
   if (waiting.size === 0) observer.observe(document.documentElement);
   waiting.add(work);
   return () => waiting.delete(work);

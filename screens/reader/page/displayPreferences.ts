@@ -14,7 +14,7 @@ export function useReaderFontSize(): number {
   return fontSizeIsDefault ? defaultReaderFontSize(compact) : fontSizeForLayout(fontSize, compact);
 }
 
-/** A page keeps the size it was laid out for until the next one is shown. */
+/** The text size of the page on screen. A page keeps the size it was laid out for until the next one is shown. */
 export function useLayoutFontSize(): number {
   const readerFontSize = useReaderFontSize();
   return useReaderStore((state) => state.paragraphsFontSize) ?? readerFontSize;

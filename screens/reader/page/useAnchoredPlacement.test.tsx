@@ -23,7 +23,7 @@ beforeEach(() => {
   });
   vi.spyOn(Element.prototype, "getBoundingClientRect").mockReturnValue(new DOMRect(100, 50, 600, 300));
   vi.spyOn(Element.prototype, "scrollTop", "get").mockReturnValue(40);
-  // A scrollbar on the left.
+  // The container has a scrollbar on its left.
   vi.spyOn(HTMLElement.prototype, "clientLeft", "get").mockReturnValue(15);
 });
 afterEach(() => {
@@ -35,7 +35,7 @@ const place = () => ["--el-sel-x", "--el-sel-y"].map((name) => byTestId("bar").s
 
 test("a bar stands beside its passage on a page that was scrolled, and clear of an open panel", () => {
   const placeOf = (x: number, covered = 0) => {
-    // The style sheet's.
+    // The style sheet would tell how much a panel covers.
     vi.spyOn(window, "getComputedStyle").mockReturnValue({ getPropertyValue: () => `${covered}px` } as never);
     rerender(
       <section key={covered}>

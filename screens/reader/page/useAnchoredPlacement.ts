@@ -3,7 +3,7 @@ import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { Rect } from "#core/text/pages/pageGeometry.ts";
 import type { Point, Size } from "#design/interaction/placePopover.ts";
 
-/** From the middle of a line; higher boxes have as much room around them. */
+/** The distance between a card and the middle of a line. Higher boxes have as much room around them. */
 const PLACEMENT_GAP_PX = 18;
 const HALF_LINE_PX = 13;
 const PLACEMENT_MARGIN_PX = 12;

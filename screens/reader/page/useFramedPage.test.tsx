@@ -19,7 +19,7 @@ function Sheet() {
 test("a page that is turned to is read from its top; one that is laid out anew stays where it was scrolled", async () => {
   observeSizes();
   const page = openPage("Im Wald.");
-  // One line more than was measured: all stand a little closer.
+  // The page has one line more than was measured, so all its lines stand a little closer.
   const heights = { scrollHeight: 909, clientHeight: 900, offsetHeight: 900 };
   for (const name of ["scrollHeight", "clientHeight", "offsetHeight"] as const) {
     vi.spyOn(HTMLElement.prototype, name, "get").mockReturnValue(heights[name]);

@@ -15,7 +15,7 @@ interface PageSize {
 interface ContentSize {
   width: number;
   height: number;
-  /** The vertical padding around it. */
+  /** The vertical padding around the text. */
   padY: number;
 }
 
@@ -42,7 +42,7 @@ function pageSizeOf(column: ContentSize, page: ContentSize): PageSize {
   return { pageWidth: page.width - PAGE_MARGIN_X, pageHeight: column.height - page.padY - PAGE_MARGIN_Y };
 }
 
-/** The same for elements that don't change. */
+/** Reads the same size once, for elements that don't change. */
 export function readPageSize(column: HTMLElement, page: HTMLElement): PageSize {
   return pageSizeOf(contentSizeOf(column), contentSizeOf(page));
 }

@@ -1,7 +1,10 @@
 import { useState } from "react";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 
-/** The store has no current page while a new layout looks for the reader's place; the text of the old one stays. */
+/**
+ * The page that is shown. While a new layout looks for the reader's place, the store has no current page, but the old
+ * text stays.
+ */
 export function useShownPage() {
   const currentPage = useReaderStore((state) => state.currentPage);
   const [shownPage, setShownPage] = useState(currentPage);

@@ -11,7 +11,7 @@ interface SidePanelFrameProps extends Pick<DrawerHeaderProps, "title" | "count" 
   action?: Pick<DrawerHeaderProps, "actionIconUrl" | "actionTitle" | "actionTestId" | "onAction">;
   tourTarget?: string;
   testId?: string;
-  /** For a panel that isn't one of the store's. */
+  /** Closes the panel, where that isn't one of the store's. */
   onClose?: () => void;
   children: ReactNode;
 }

@@ -10,9 +10,9 @@ import { controlNames } from "#screens/testing/controlNames.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { RecallAnswerMount } from "./RecallAnswerMount.tsx";
 
-/** Answers what is written, the first sheet first. */
+/** Each function says what is read on a sheet, the first sheet first. */
 let readings: ((text: string | Error) => void)[] = [];
-/** It is there at once, unless a test says otherwise. */
+/** The recogniser is ready at once, unless a test says otherwise. */
 let recogniser = Promise.resolve();
 const session: Partial<OcrSession> = {
   ready: () => recogniser,
@@ -82,7 +82,7 @@ test("what was written by hand is no answer once its card was closed, also if an
   click(byTestId("recall-answer-save"));
   await answer(1, "Meer.");
   expect(answers()).toEqual(["See: Meer"]);
-  // It can be changed.
+  // An answer can be changed.
   await openCard("See");
   const typed = () => {
     click(byTestId("recall-answer-mode-type"));
@@ -98,7 +98,7 @@ test("whoever writes before the recogniser is there is told that it is coming", 
   const opening = Promise.withResolvers<void>();
   recogniser = opening.promise;
   click(byTestId("recall-answer-cancel"));
-  // The one for the other tests' language is open already.
+  // The recogniser for the other tests' language is open already, so this one takes another language.
   readIn("fr");
   open.mockClear();
   await openCard("bois");
@@ -107,7 +107,7 @@ test("whoever writes before the recogniser is there is told that it is coming", 
   opening.resolve();
   await answer(0, "bois");
   expect(said()).toBe("Reads as bois");
-  // It takes much memory, so that it isn't there for who types.
+  // The recogniser takes much memory, so it isn't opened for somebody who types.
   click(byTestId("recall-answer-cancel"));
   readIn("es");
   act(() => useRecallStore.getState().openAnswer(itemOf("bosque")));
@@ -148,7 +148,7 @@ test("the sheet shows what was read last, whatever comes late or can't be read",
   click(byTestId("recall-answer-save"));
   await settle();
   expect([answers(), useRecallStore.getState().answering?.id]).toEqual([[], "Wald"]);
-  // What is being read isn't read twice.
+  // A sheet that is being read isn't read a second time.
   expect(readings).toHaveLength(3);
   click(byTestId("recall-answer-clear"));
   write();

@@ -33,7 +33,7 @@ test("recall counts what is left, what was written and what was right, and ends 
     const { role, textContent } = byTestId("recall-toast");
     expect([role, textContent]).toEqual(["status", `${count + 1} writtenCheck`]);
   }
-  // A card that is open is to be dealt with first.
+  // While an answer's card is open, checking isn't offered.
   const isOffered = () => document.querySelector("[data-testid=recall-toast]") !== null;
   const context = { before: "", after: "", gapCh: 4 };
   const item = { id: "Im", text: "Im", start: 0, context, anchor: { x: 0, y: 0, w: 1, h: 1 } };
@@ -54,14 +54,14 @@ test("recall counts what is left, what was written and what was right, and ends 
   click(document.querySelector<HTMLElement>('[title="Leave recall"]')!);
   act(() => screen.navigate(-1));
   expect([screen.address, useRecallStore.getState().bookId]).toEqual(["/read/local_a", null]);
-  // A round that was checked isn't gone on with.
+  // After a check, another round begins anew.
   act(() => screen.navigate("/read/local_a?recall=1"));
   expect(bar()).toBe("Recall3 leftCheck");
   act(() => useInkStore.setState({ marks: [] }));
   expect(bar()).toBe("RecallAll seenCheck");
   act(() => screen.navigate("/read/local_a"));
   expect(useRecallStore.getState().bookId).toBeNull();
-  // Answers in Russian have no place to be written.
+  // Handwriting in Russian can't be read, so there is no recall for Russian books.
   act(() => useReaderStore.setState(({ book }) => ({ book: { ...book!, language: "ru" } })));
   act(() => screen.navigate("/read/local_a?recall=1"));
   expect(useRecallStore.getState().bookId).toBeNull();
@@ -97,7 +97,7 @@ test("the card of a word says what was written for it, and nothing of another's"
     )),
   );
   act(() => useRecallStore.setState({ bookId: "local_a", looking: { word: "Wald", mine: "Wld" } }));
-  // Letter by letter.
+  // The two are compared letter by letter.
   const letters = byTestId("Wald").querySelectorAll<HTMLElement>("[data-op]");
   expect(Array.from(letters, ({ dataset }) => dataset.op)).toEqual(["same", "miss", "same", "same"]);
   expect(byTestId("See").textContent).toBe("");

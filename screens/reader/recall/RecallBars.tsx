@@ -48,7 +48,7 @@ function ShownBar() {
   );
 }
 
-/** Of the whole book. */
+/** How far recall has come in the whole book. */
 function useRecallProgress(): { total: number; written: number; exact: number } {
   const marks = useInkStore((state) => state.marks);
   const entries = useReaderStore((state) => state.vocabularyEntries);

@@ -2,11 +2,11 @@ import { useEffect, useRef, useState } from "react";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { type Handwriting, recognizeHandwriting } from "#core/reader/recall/recognizeHandwriting.ts";
 
-/** The pen often comes back to a word. */
+/** How long the pen has to rest before the text is read: it often comes back to a word. */
 const HANDWRITING_SETTLE_MS = 400;
 
 interface HandwritingText {
-  /** The latest that was read. */
+  /** The text that was read last. */
   text: string;
   isReading: boolean;
   /** Resolves with all that is written now, read at once; null when it could not be read. */

@@ -4,7 +4,7 @@ import { dueVocabForRecall, recallVocabKey } from "#core/reader/recall/recallIte
 import { recallRevealed, useRecallStore } from "#core/reader/recall/useRecallStore.ts";
 import { useIsCovering } from "./useRecallSession.ts";
 
-/** The margin must not tell a word that is covered in the text. */
+/** Tells which words the margin has to hide, because they are covered in the text. */
 export function useRecallCoveredWord(): (entry: VocabularyEntry) => boolean {
   const isCovering = useIsCovering();
   const revealed = useRecallStore(recallRevealed);

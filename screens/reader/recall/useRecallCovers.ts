@@ -24,7 +24,7 @@ import { useIsRecalling } from "./useRecallSession.ts";
 interface CoveredItem {
   id: string;
   text: string;
-  /** Where it stands: the same word may be there twice. */
+  /** The item's place: the same word may be on the page twice. */
   range: DisplayRange;
   first: Rect;
 }

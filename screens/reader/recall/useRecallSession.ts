@@ -5,7 +5,7 @@ import { useRecallStore } from "#core/reader/recall/useRecallStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { RECALL_QUERY } from "../../common/addresses.ts";
 
-/** Follows the address, in books for which there is somewhere to write the answers. */
+/** Begins and ends recall as the address says, in books for which there is somewhere to write the answers. */
 export function useRecallSession(): void {
   const [query] = useSearchParams();
   const isAsked = query.get(RECALL_QUERY) === "1";

@@ -27,7 +27,7 @@ export function useRecallSheet(isShown: boolean): {
   return { sheet: canRead ? { ...strokes, recognized: text, status, onClear } : undefined, readNow };
 }
 
-/** Opening it takes seconds, so it begins before the pen comes down. */
+/** Opens the recogniser before the pen comes down, since that takes seconds. */
 function useRecogniser(language: string, isWanted: boolean): { canRead: boolean; isOpening: boolean } {
   const [canRead, setCanRead] = useState(false);
   const [isOpening, setOpening] = useState(true);

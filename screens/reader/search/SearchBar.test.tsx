@@ -38,7 +38,7 @@ test("late hits of what was typed before don't push away the newer ones", async 
   expect(document.querySelector("[data-testid=search-empty]")).toBeNull();
   expect(document.querySelector("[aria-current=true]")?.textContent).toContain("im Regen");
 
-  // Before the first comes the last.
+  // Going back from the first match leads to the last.
   const goToPage = vi.fn(async () => {});
   useReaderStore.setState({ goToPage });
   const scrolledTo = vi.spyOn(Element.prototype, "scrollIntoView");
@@ -86,7 +86,7 @@ test("late hits of what was typed before don't push away the newer ones", async 
   expect(byTestId("search-match-count").textContent).toBe("0/0");
   expect(document.querySelector(".search-overlay-list")).toBeNull();
 
-  // What is chosen is shown, and not the list any more.
+  // Choosing a match shows its page and closes the list.
   act(() => useReaderStore.getState().setSearchMatches([{ ...hit, context: "im Wald", firstPage: 4 }], "Wald"));
   click(byTestId("search-result-item").querySelector("button") ?? byTestId("search-result-item"));
   expect([goToPage.mock.lastCall, useReaderStore.getState().searchOpen]).toEqual([[4], false]);

@@ -16,7 +16,7 @@ import { SEARCH_PANEL } from "./openSearch.ts";
 import "./search.css";
 import { useSearchBar } from "./useSearchBar.ts";
 
-/** In px, of a match on two lines. */
+/** The height of a match on two lines, in px. */
 const RESULT_HEIGHT = 84;
 
 /** Search in the open book. */

@@ -4,7 +4,9 @@ import { getSearchService } from "#core/text/search/storageProviders.ts";
 
 export const SEARCH_PANEL = "search-results-panel";
 
-/** Takes the place of a side panel. Asked for once more, it lets another text be typed over the last one. */
+/**
+ * Opens the search in the place of a side panel. Asked for once more, it lets another text be typed over the last one.
+ */
 export function openSearch(): void {
   const { book, searchOpen, activePanel, setSearchOpen, setActivePanel } = useReaderStore.getState();
   // The search gets ready while its panel is drawn.

@@ -78,7 +78,7 @@ function countLabel(isReady: boolean, query: string, total: number, current: num
   return query === "" ? "" : `${total > 0 ? current + 1 : 0}/${total}`;
 }
 
-/** Goes round at both ends. */
+/** Goes to a match. Beyond the last one comes the first, and the other way round. */
 function jumpTo(index: number): void {
   const { searchMatches, setSearchCurrentIndex, goToPage } = useReaderStore.getState();
   const total = searchMatches.length;

@@ -44,15 +44,15 @@ test("a selected passage is offered until its page is turned, and never while th
   expect(passage).toMatchObject({ text: "Wald", rawRange: { rawStart: 3, rawEnd: 7 } });
   act(() => useReaderStore.getState().setCurrentPage({ ...page, pageNumber: 2 }));
   expect(passage).toBeNull();
-  // It can still be asked about.
+  // The chat can still be asked about the passage.
   expect(chatPassageFor("local_a")).toBe("Wald");
-  // In a new layout the page may have the same text, of which that is still selected.
+  // When a new layout puts the same text on the page, it is still selected.
   await expect.poll(() => act(async () => passage)).toMatchObject({ text: "Wald" });
   setInteractionMode("ink", "test");
   select("See");
   expect(passage).toBeNull();
   setInteractionMode("reading", "test");
-  // What a finger has selected is there some time after the finger is gone.
+  // A finger's selection is there only some time after the finger is gone.
   document.dispatchEvent(new Event("touchend"));
   await expect.poll(() => act(async () => passage)).toMatchObject({ text: "See" });
   vi.unstubAllGlobals();

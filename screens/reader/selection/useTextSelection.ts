@@ -12,7 +12,7 @@ const AFTER_TOUCH_MS = 200;
 export interface PendingPassage {
   text: string;
   rawRange: RawRange;
-  /** The selection's own, in the window. */
+  /** The selection's box in the window. */
   box: Rect;
 }
 

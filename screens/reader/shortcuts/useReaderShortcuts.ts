@@ -10,7 +10,7 @@ export interface Shortcut {
   run: () => void;
 }
 
-/** The table must be the same in every render. */
+/** Runs the reader's shortcuts. The table must be the same in every render. */
 export function useReaderShortcuts(shortcuts: readonly Shortcut[]): void {
   useEffect(() => {
     const handleKeyDown = (event: KeyboardEvent) => {

@@ -2,7 +2,7 @@ import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { FLIP_MS, type FlipBook, type Point } from "./flipBook.ts";
 import type { TurnDirection } from "./useReaderTurnStore.ts";
 
-/** A curl that has not come to its end by then is taken away. */
+/** After this time a curl is taken away, even if it has not come to its end. */
 const SAFETY_MS = 1900;
 /** A released page falls to its side within this time. */
 const CURL_RELEASE_MS = 160;
@@ -185,7 +185,7 @@ export class PageCurl {
   }
 }
 
-/** A copy that nothing takes for the page itself. */
+/** A copy of the page that can't be taken for the page itself. */
 function clonePageForCurl(host: HTMLElement): HTMLElement {
   const copy = host.cloneNode(true) as HTMLElement;
   copy.ariaHidden = "true";

@@ -24,7 +24,7 @@ export class FlipBook extends PageFlip {
 }
 
 export interface FlipBookOptions {
-  /** The one that moves, and the one below it. */
+  /** The page that moves, and the one below it. */
   pages: HTMLElement[];
   width: number;
   height: number;

@@ -1,10 +1,10 @@
 import { curlHost } from "./PageCurl.ts";
 import type { TurnDirection } from "./useReaderTurnStore.ts";
 
-/** So much of what was seen stays in sight. */
+/** How many lines of what was seen stay in sight. */
 const OVERLAP_LINES = 2;
 
-/** For somebody who comes back from the next page. */
+/** Scrolls to the end of the page, for somebody who comes back from the next one. */
 export function showPageEnd(): void {
   const page = curlHost();
   page?.scrollTo({ top: page.scrollHeight, behavior: "instant" });

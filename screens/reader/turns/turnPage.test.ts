@@ -68,7 +68,7 @@ test("a page that is longer than the window is read back to its top before the p
   expect(tops[0]).toBe(160);
   expect(tops[1]).toBeLessThanOrEqual(0);
   expect(prevPage).not.toHaveBeenCalled();
-  // Half a line isn't worth a press.
+  // For half a line it isn't worth scrolling: the page is turned.
   sheet.scrollTop = 15;
   turnToPrevPage();
   expect(prevPage).toHaveBeenCalledOnce();
@@ -90,7 +90,7 @@ test("the page before is shown from its end; where there is none, the first one 
   turnToPrevPage();
   await settle();
   expect(scrolledTo.mock.calls).toEqual([[{ top: end, behavior: "instant" }]]);
-  // The next one is read from its top.
+  // A page that is turned to from the one before begins at its top.
   scrolledTo.mockClear();
   sheet.scrollTop = end;
   nextPage.mockImplementationOnce(async () => useReaderStore.setState({ currentPage }));

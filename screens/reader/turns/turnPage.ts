@@ -11,7 +11,7 @@ async function turnOrScroll(direction: TurnDirection): Promise<void> {
   if (!scrollPage(direction)) await turnWithCurl(direction);
 }
 
-/** With the effect that the reader has chosen. */
+/** Turns the page with the effect that the reader has chosen. */
 export async function turnWithCurl(direction: TurnDirection): Promise<void> {
   const effect = currentPageTurnEffect();
   const host = effect === "flip" ? curlHost() : null;
@@ -28,7 +28,7 @@ export async function turnWithCurl(direction: TurnDirection): Promise<void> {
 export const turnToNextPage = () => void turnOrScroll("next");
 export const turnToPrevPage = () => void turnOrScroll("prev");
 
-/** True when another page is on the screen now. */
+/** Turns the page. True when another one is on the screen now. */
 export async function turnReaderPage(direction: TurnDirection): Promise<boolean> {
   const { currentPage, nextPage, prevPage } = useReaderStore.getState();
   await (direction === "next" ? nextPage() : prevPage());

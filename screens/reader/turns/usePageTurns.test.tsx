@@ -17,7 +17,7 @@ const curl = {
   pages: [] as string[],
   held: {} as Partial<Point>,
   staysOpen: false,
-  /** How many there are. */
+  /** How many curls are open. */
   open: 0,
   faults: [] as string[],
 };
@@ -27,7 +27,7 @@ vi.mock("./flipBook.ts", () => ({
     let isGone = false;
     Object.assign(curl, { pages: pages.map(({ textContent }) => textContent), held: {}, open: curl.open + 1 });
     let tell = (_event: { data: string }) => {};
-    /** A book that is gone fails at whatever it is asked for. */
+    /** A book that was taken away must not be used any more. */
     const use = (what: string) => isGone && curl.faults.push(what);
     const lieFlat = () => {
       use("let go");
@@ -82,7 +82,7 @@ beforeEach(() => {
   const { prefs } = useReadingPrefsStore.getState();
   useReadingPrefsStore.setState({ prefs: { ...prefs, pageTurn: { l: "flip", m: "flip", s: "flip" } } });
   Object.assign(curl, { pages: [], held: {}, staysOpen: false, open: 0 });
-  // What lies flat is taken away at once, and not when its time is over.
+  // The copies are taken away as soon as they lie flat, and not when their time is over.
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
 });
 afterEach(() => {
@@ -203,7 +203,7 @@ test("a copy that never comes to lie doesn't stay over the page", async () => {
   turnToNextPage();
   await expect.poll(() => curl.pages).toHaveLength(2);
   expect(copies()).toBe(1);
-  // It looks like the page and isn't taken for it.
+  // The copy looks like the page, but has nothing by which it could be taken for it.
   expect(document.querySelectorAll("[data-testid=page], [data-curl-host]")).toHaveLength(1);
   expect(document.querySelector(".page-curl-page")?.firstElementChild?.scrollTop).toBe(60);
   const copiesInTheEnd = async () => {

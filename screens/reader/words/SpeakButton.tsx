@@ -5,7 +5,7 @@ import { useSpeakText } from "./useSpeakText.ts";
 interface SpeakButtonProps {
   text: string;
   language: string;
-  /** Where it stands, for the statistics. */
+  /** Where the button stands, for the statistics. */
   surface: string;
 }
 

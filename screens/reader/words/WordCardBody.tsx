@@ -21,10 +21,10 @@ import { WordHeadword } from "./WordHeadword.tsx";
 
 interface WordCardBodyProps {
   result: LookupResult;
-  /** Of the book. */
+  /** The language of the book. */
   language: string;
   marked: boolean;
-  /** Between the meaning and the sentence. */
+  /** Stands between the meaning and the sentence. */
   children?: ReactNode;
 }
 

@@ -5,7 +5,7 @@ import { WordCardLemma, WordCardWord } from "#design/words/WordCard.tsx";
 
 interface WordHeadwordProps {
   result: LookupResult;
-  /** Of the book. */
+  /** The language of the book. */
   language: string;
 }
 

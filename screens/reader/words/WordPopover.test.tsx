@@ -46,7 +46,7 @@ test("a word is marked where it was tapped, and taken out again by the same butt
   click(mark);
   await settle();
   expect([await words(), marked()]).toEqual([[{ word: "Haus", raw_start: 21 }], ["Haus"]]);
-  // The second half of a double click.
+  // The second half of a double click doesn't unmark the word again.
   act(() => void byTestId("unmark-vocab-btn").dispatchEvent(new MouseEvent("click", { bubbles: true, detail: 2 })));
   await settle();
   expect(marked()).toEqual(["Haus"]);
@@ -65,7 +65,7 @@ test("the card shows the word that was tapped last, whatever is explained first"
   late.resolve(noun("Haus", "house"));
   await settle();
   expect(byTestId("word-popover").textContent).toContain("lake");
-  // While the next one is being explained, nothing is said of the last.
+  // While the next word is being explained, nothing of the last one is shown.
   study.model = { 'Word: "brennt"': () => new Promise(() => {}) };
   open("brennt", 26);
   await settle();
@@ -74,7 +74,7 @@ test("the card shows the word that was tapped last, whatever is explained first"
   click(byTestId("word-popover-close"));
   expect(document.querySelector("[data-testid=word-popover]")).toBeNull();
 
-  // A press beside it closes it, too.
+  // A press outside of the card closes it, too.
   await tap("See", 12);
   const isClosed = async () => {
     pointer(document.body, "pointerdown", 500, 500);
@@ -108,13 +108,13 @@ test("a card has a noun's article and plural, and a verb's dictionary form and c
   expect(byTestId("word-popover").textContent).toContain("plural: Häuser");
   await tap("brennt", 26);
   await expect.poll(() => act(async () => byTestId("word-popover").textContent)).toContain("brannte");
-  // Its forms tell where it divides.
+  // The forms of the verb tell where it can be divided.
   expect(byTestId("word-card-title-row").textContent).toBe("brenntab·brennen");
   const restoreWidth = setWindowWidth(640);
   expect(byTestId("word-popover").textContent).not.toContain("brannte");
   restoreWidth();
 
-  // The article is that of the book's language.
+  // The article is one of the book's language.
   act(() => useReaderStore.setState(({ book }) => ({ book: { ...book!, language: "fr" } })));
   study.model = { 'Word: "See"': { ...noun("mer", "sea"), nounInfo: { gender: "f" } } };
   await tap("See", 12);
@@ -157,7 +157,7 @@ test("a word is spoken until it is pressed again, or its card closes", async () 
     return button.title;
   });
   expect(offered).toEqual(["Stop", "Listen", "Stop"]);
-  // Slowly, and as it stands in the text.
+  // The word is spoken slowly, and as it stands in the text.
   const spoken = ["brennt", "de-DE", { rate: 0.85, onEnd: expect.any(Function) }];
   expect([speech.speak.mock.calls, speech.stop.mock.calls.length]).toEqual([[spoken, spoken], 1]);
   click(byTestId("word-popover-close"));
@@ -167,13 +167,13 @@ test("a word is spoken until it is pressed again, or its card closes", async () 
 test("the sentence of a word is explained in the place of its card", async () => {
   study.model.Haus = noun("Haus", "house");
   await showScreen(<WordPopoverHost />);
-  // The same words may stand in another sentence, too.
+  // The word may also stand in another sentence; the tapped one is analysed.
   await tap("Haus", 21, "Haus");
   click(byTestId("analyse-sentence-btn"));
   const { selectedWord, selectedText } = useReaderStore.getState();
   expect([selectedWord, selectedText]).toEqual([null, "Ein Haus brennt."]);
   await settle();
-  // A word by itself has none.
+  // A word without a sentence has nothing to analyse.
   await tap("Haus", 21, "");
   expect(document.querySelector("[data-testid=analyse-sentence-btn]")).toBeNull();
 });

@@ -61,7 +61,7 @@ function dismiss(): void {
   dismissLookup();
 }
 
-/** The mount has placed it already. */
+/** The card's layer. It needs no place of its own, as the mount around it is placed already. */
 function Layer({ layerRef, children }: { layerRef?: Ref<HTMLDivElement>; children: ReactNode }) {
   return useCompact() ? (
     <div ref={layerRef} data-interactive="">

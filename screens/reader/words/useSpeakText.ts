@@ -7,7 +7,7 @@ import { platform } from "#core/base/registry/platform.ts";
 /** A word that is being learned is spoken a little slowly. */
 const SPEECH_RATE = 0.85;
 
-/** Others only say that speaking was stopped. */
+/** The errors that are worth telling. Others only say that speaking was stopped. */
 const KNOWN_SPEECH_ERRORS: readonly string[] = [
   "not-allowed",
   "synthesis-failed",
@@ -48,7 +48,7 @@ export function useSpeakText(text: string, language: string, surface: string) {
   return { speaking, isSupported, toggle };
 }
 
-/** Returns what ends it early. */
+/** Speaks the text. Returns a function that ends it early. */
 function speak(text: string, language: string, surface: string, onEnd: () => void): () => void {
   const lang = LOCALES[language] ?? language;
   const { speech } = platform;

@@ -5,7 +5,7 @@ import type { TranslationConfig } from "#core/study/llm/types.ts";
 export interface ProviderInUse {
   provider: string;
   label: string;
-  /** Known of the main provider only. */
+  /** The model, which is known of the main provider only. */
   model?: string;
   /** Whether there is a key to be removed. */
   hasKey: boolean;

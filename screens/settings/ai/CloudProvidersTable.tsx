@@ -107,7 +107,7 @@ function CloudForm({ provider, onConnect }: { provider: string; onConnect: (fiel
   );
 }
 
-/** To the first empty field. With none, the first one holds something that is no address. */
+/** Puts the cursor into the first empty field. When none is empty, the first one holds something that is no address. */
 function goToFault(form: HTMLFormElement): void {
   const inputs = Array.from(form.querySelectorAll("input"));
   const faulty = inputs.find(({ value }) => !value.trim()) ?? inputs[0];

@@ -23,7 +23,7 @@ interface FeatureRoutingPanelProps {
   fallback?: { label: string; on: boolean; toggle: () => void };
 }
 
-/** Which provider serves what. */
+/** Lets the reader choose which provider serves which feature. */
 export function FeatureRoutingPanel({ config, heading, onChange, fallback }: FeatureRoutingPanelProps) {
   const t = useT();
   return (

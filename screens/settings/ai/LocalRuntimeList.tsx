@@ -21,7 +21,7 @@ export function LocalRuntimeList({ onScan, current, onChoose, usageOf }: LocalRu
   const t = useDesktopT();
   const scan = useLocalRuntimeScan(onScan, current);
   const { phase, runtimes, scannedAt, selected } = scan;
-  /** Undefined until one was opened or closed by hand. */
+  /** The runtime that was opened by hand, null when it was closed again; undefined before any of that. */
   const [toggled, setToggled] = useState<string | null>();
   const open = toggled === undefined ? runtimes.find(({ state }) => state === "running")?.baseUrl : toggled;
   if (phase === "scanning") {
@@ -83,7 +83,7 @@ export function LocalRuntimeList({ onScan, current, onChoose, usageOf }: LocalRu
 interface RuntimeRowProps {
   runtime: LocalRuntime;
   isOpen: boolean;
-  /** Only for the runtime of the selected model, which can be tried out. */
+  /** Given only to the runtime of the selected model, which can be tried out. */
   scan?: LocalRuntimeScan;
   isTesting: boolean;
   onOpen: () => void;
@@ -127,7 +127,7 @@ function RuntimeRow({ runtime, isOpen, scan, isTesting, onOpen, onToggle }: Runt
   );
 }
 
-/** For an address that nobody would guess. */
+/** Takes the address of a runtime that can't be found by itself. */
 function ManualEndpoint({ scan }: { scan: LocalRuntimeScan }) {
   const t = useDesktopT();
   return (

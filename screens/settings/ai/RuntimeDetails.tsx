@@ -18,7 +18,7 @@ export interface RuntimeDetailsProps {
   runtime: LocalRuntime;
   /** The key of the selected model. */
   selected: string;
-  /** What came of trying it out, if it is one of this runtime. */
+  /** What came of trying out a model, if it is one of this runtime. */
   result: LocalVerifyResult | null;
   onChoose: (endpoint: string, model: string) => void;
   /** What a model is used for. */
@@ -121,7 +121,7 @@ function VerifyResult({ result: { ok, sourceText, translation } }: { result: Loc
   );
 }
 
-/** What was asked for by a button at the top of the card appears at its end. */
+/** Scrolls to what a button at the top of the card has added at its end. */
 function showWhole(element: HTMLElement | null): void {
   element?.scrollIntoView({ block: "nearest" });
 }

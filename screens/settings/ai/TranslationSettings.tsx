@@ -40,7 +40,7 @@ interface LoadedSettings {
   config: TranslationConfig;
 }
 
-/** What "on" chooses. */
+/** The provider that is chosen when the models are switched on. */
 const FIRST_PROVIDER = "deepseek";
 
 const USAGE: Record<LlmFeature, DesktopKey> = {
@@ -249,7 +249,7 @@ function KeyHelp() {
   );
 }
 
-/** Where the vendors hand out keys. */
+/** Links to the pages where the vendors hand out keys. */
 function providerHelpLinks() {
   return listProviders().flatMap(({ key, label }) => {
     const help = getProviderDescriptor(key)?.presentation.help;

@@ -133,7 +133,7 @@ test("the page shows a provider as connected only while its key is on the disk",
   disk.isFull = false;
   expect(await connect()).toContain("••••2345");
   expect((await getTranslationConfig()).apiKeys).toEqual({ groq: "gsk-12345" });
-  // "Replace" asks for another one.
+  // "Replace" asks for another key.
   click(byTestId("cloud-row-groq").querySelector("button")!);
   expect(await connect()).toContain("••••2345");
 });
@@ -171,7 +171,7 @@ test("in a small window the provider is chosen from a list, which says what spea
   expect(names.filter((name) => name?.includes("·"))).toEqual(["DeepSeek · Recommended", "Local model · On-device"]);
   click(byTestId("provider-selector-option-openai"));
   expect(picker()).toMatch(/OpenAI.*cheap and fast$/);
-  // Where each of them hands out keys.
+  // The help says where each provider hands out keys.
   expect(byTestId("api-help-pop").textContent).toContain("Groqconsole.groq.com (free)");
 });
 
@@ -204,7 +204,7 @@ test("the models at a typed address are found and put to use", async () => {
   const customEndpoint = "http://192.168.1.20:8000/v1/chat/completions";
   expect(await getTranslationConfig()).toMatchObject({ provider: "local", model: "qwen", customEndpoint });
   const models = () => [...document.querySelectorAll<HTMLElement>("[data-testid=local-model]")];
-  /** Whichever are chosen, and whichever are said to be used for something. */
+  /** Which models are chosen, and which are said to be used for something. */
   const marked = () => ["[data-selected]", ":has(.u-tag)"].map((mark) => models().map((model) => model.matches(mark)));
   const onlyFirst = [true, false, false];
   expect(marked()).toEqual([onlyFirst, onlyFirst]);
@@ -226,10 +226,10 @@ test("each use may have a provider of its own, and the cloud may help out", asyn
   const lacksChat = () => document.querySelector("[data-testid=chat-unavailable-hint]") !== null;
   const chosen = (use: string) => byTestId(`feature-provider-${use}`).textContent;
   expect([places(), lacksChat(), chosen("chat")]).toEqual([["local", "local", "local"], true, "Follow the default"]);
-  // The address of this computer's model is none of a provider in the cloud.
+  // The address of this computer's model doesn't count as a connected cloud provider.
   expect(byTestId("cloud-providers").textContent).toContain("1 connected");
   click(byTestId("feature-provider-chat"));
-  // Both before anything is drawn anew.
+  // Both changes are made before anything is drawn anew.
   act(() => {
     byTestId("feature-provider-chat-option-groq").click();
     byTestId("feature-fallback-toggle").click();
@@ -290,7 +290,7 @@ test("an address serves the provider that it was typed for, and no other", () =>
   expect(providersOffered(local, "lookup")).toEqual([...vendors, "local"]);
   expect(providersOffered(local, "chat")).toEqual(vendors);
   expect(providersOffered({ ...local, provider: "custom" }, "chat")).toEqual([...vendors, "custom"]);
-  // A choice that was made stays to be seen.
+  // A provider that was chosen is still offered.
   expect(providersOffered({ ...local, features: { chat: "custom" } }, "chat")).toEqual([...vendors, "custom"]);
   for (const without of [{ provider: "groq" }, { provider: "custom", customEndpoint: "" }]) {
     expect(providersOffered({ ...local, ...without }, "lookup")).toEqual(vendors);

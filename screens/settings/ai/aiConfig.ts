@@ -12,7 +12,7 @@ import { ALL_FEATURES, type LlmFeature, type TranslationConfig } from "#core/stu
 
 export interface CloudFields {
   apiKey: string;
-  /** For a provider without an address of its own. */
+  /** The address of a provider that has none of its own. */
   customEndpoint?: string;
   model?: string;
 }

@@ -39,7 +39,7 @@ const runtime = (name: string) =>
 const result = () => document.querySelector<HTMLElement>("[data-testid=local-llm-test-result]");
 
 test("a model of this computer is tried out, and what came of it is shown until the next try or look", async () => {
-  // Also while another provider is in use.
+  // Models of this computer can be tried out while another provider is in use.
   await saveTranslationConfig({ provider: "groq", model: "", apiKeys: { groq: "gsk-1" } });
   await showScreen(<TranslationSettings layout="desktop" />);
   click([...document.querySelectorAll<HTMLElement>("[data-testid=local-model]")][1]!);
@@ -60,7 +60,7 @@ test("a model of this computer is tried out, and what came of it is shown until 
   }
   expect(verify.mock.lastCall).toEqual([ollama.baseUrl, "gemma", "de", "en"]);
 
-  // It was none of the other runtime.
+  // The result isn't shown at the other runtime, whose model wasn't tried.
   click(runtime("LM Studio").querySelector<HTMLElement>("[aria-expanded]")!);
   expect(result()).toBeNull();
   click(runtime("Ollama").querySelector<HTMLElement>("[aria-expanded]")!);
@@ -124,7 +124,7 @@ test("what is found once the settings are closed changes nothing", async () => {
   discover.mockReturnValue(found.promise);
   const settings = <Route path="/settings" element={<TranslationSettings layout="desktop" />} />;
   const shown = await showScreen(<Routes>{settings}</Routes>, "/settings");
-  // Until then nobody can say that there are none.
+  // Before the look has ended, it can't be said that there are no runtimes.
   expect(byTestId("local-runtimes").textContent).toBe("");
   act(() => shown.navigate("/"));
   await act(async () => found.resolve([ollama]));

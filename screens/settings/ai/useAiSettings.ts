@@ -18,7 +18,7 @@ export function useAiSettings(autoSave: boolean) {
   const [config, setShown] = useState<TranslationConfig | null>(null);
   const [showKey, setShowKey] = useState(false);
   const [saved, setSaved] = useState(false);
-  /** Ahead of what is drawn: a scan may end between two changes. */
+  /** The newest settings, which may be ahead of what is drawn: a scan may end between two changes. */
   const latest = useRef<TranslationConfig | null>(null);
 
   const show = (next: TranslationConfig) => {

@@ -58,7 +58,7 @@ export function useLocalRuntimeScan(onScan: (runtimes: readonly LocalRuntime[]) 
     startEditEndpoint: () => setEditingEndpoint(!editingEndpoint),
     verifying,
     result,
-    /** At the typed address, or everywhere when there is none. */
+    /** Looks at the typed address, or everywhere when there is none. */
     rescan: () => {
       setEditingEndpoint(false);
       setScan({ ...scan, phase: "scanning" });

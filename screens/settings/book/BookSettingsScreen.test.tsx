@@ -78,7 +78,7 @@ test("a title that can't be saved stays in its field, an ISBN that is none isn't
   expect([field("title").value, field("isbn").value]).toEqual(["Titel b", ""]);
   await write("author", "Berta");
   expect(updateMetadata.mock.lastCall).toEqual([{ action: "metadata", bookId: "b", author: "Berta" }]);
-  // A book may be nobody's, but has a title.
+  // The author of a book can be removed, but not its title.
   await write("author", " ");
   await write("title", " ");
   expect(updateMetadata.mock.lastCall).toEqual([{ action: "metadata", bookId: "b", author: null }]);
@@ -170,13 +170,13 @@ test("how a book is shown can be changed once it is known, and is asked for agai
   click(byTestId("error-banner").querySelector("button")!);
   await settle();
   expect([size(), getBookSettings.mock.lastCall]).toEqual(["27", ["a"]]);
-  // What it doesn't change is as in all books.
+  // What the book's settings don't change is as in all books.
   expect(document.querySelector("[data-instance=settings-reader-texture-laid]")?.getAttribute("aria-pressed")).toBe(
     "true",
   );
-  // Here a colour is given back that was chosen here.
+  // A colour can be taken back only where it was chosen.
   expect(document.querySelector("[data-testid=settings-reader-bg-color-light-reset]")).toBeNull();
-  // It has its own font and paper in a small window, too.
+  // A book can also be given its own font and paper in a small window.
   const restoreWidth = setWindowWidth(640);
   for (const part of ["book-font-picker", "texture-swatch"]) expect(byTestId(part)).toBeTruthy();
   restoreWidth();
@@ -203,7 +203,7 @@ test("how a book is shown can be changed once it is known, and is asked for agai
     "24",
     null,
   ]);
-  // As long as nobody has chosen one, it is that of the window.
+  // As long as no text size was chosen, it is that of the window.
   act(() => useReadingPrefsStore.setState({ prefs: ReadingPreferences.DEFAULT }));
   expect(size()).toBe("20");
 });

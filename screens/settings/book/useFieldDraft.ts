@@ -3,7 +3,7 @@ import { useState } from "react";
 export interface FieldDraft {
   value: string;
   onChange: (typed: string) => void;
-  /** To be called when the field is left. */
+  /** Saves what was typed. To be called when the field is left. */
   onCommit: () => Promise<void>;
 }
 

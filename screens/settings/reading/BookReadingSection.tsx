@@ -11,7 +11,7 @@ import { LoadedPrefs } from "./LoadedPrefs.tsx";
 import { ReadingSettingsBody } from "./ReadingSettingsBody.tsx";
 
 interface BookLanguage {
-  /** Of the book, as it is now. */
+  /** The language that the book has now. */
   language: string;
 }
 

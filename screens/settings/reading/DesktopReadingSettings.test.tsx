@@ -30,7 +30,7 @@ test("paper, texture and fonts are chosen, and given back", async () => {
   expect(prefs().readerTexture).not.toBeNull();
   click(byTestId("settings-reader-texture-none"));
   expect(prefs().readerTexture).toBeNull();
-  // By day, the paper of the night isn't seen.
+  // By day, the colours for the night are dimmed.
   expect(buttons(".cdots-swatch").length && buttons("[data-dim]").map(({ textContent }) => textContent)).toEqual([
     expect.stringMatching(/^Dark/),
   ]);
@@ -51,7 +51,7 @@ test("paper, texture and fonts are chosen, and given back", async () => {
   }
 
   click(byTestId("settings-add-language-btn"));
-  // Its name is written and read aloud as its own language is.
+  // The language's name is written and read aloud as the language itself is.
   expect(byTestId("settings-add-language-option-ja").lang).toBe("ja");
   click(byTestId("settings-add-language-option-ja"));
   expect(prefs().fontPerLanguage).toEqual({ ...ReadingPreferences.DEFAULT.fontPerLanguage, ja: "noto-serif-jp" });
@@ -61,14 +61,14 @@ test("paper, texture and fonts are chosen, and given back", async () => {
 test("the chosen ink is edited and removed, and a new one is chosen at once", async () => {
   useReaderStore.getState().setCurrentPage(openPage("Kapitel 1\n\nDer Wanderer kam."));
   await showScreen(<DesktopReadingSettings />);
-  // It is seen on a word of the book that was read last.
+  // The inks are shown on a word of the book that was read last.
   expect(byTestId("ink-palette-field").textContent).toContain("Wanderer");
   const chosen = () =>
     buttons('[data-testid^="ink-palette-color-"]').findIndex((dot) => dot.getAttribute("aria-pressed") === "true");
   const count = prefs().ink.palette.length;
   click(byTestId("ink-palette-add"));
   expect([prefs().ink.palette.length, chosen()]).toEqual([count + 1, count]);
-  // As by another computer.
+  // The colour is removed as if by another computer.
   act(() => useReadingPrefsStore.getState().removePaletteColor(count));
   expect(chosen()).toBe(count - 1);
   const last = prefs().ink.palette.at(-1);

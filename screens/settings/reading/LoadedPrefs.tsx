@@ -5,9 +5,9 @@ import { ErrorBanner } from "#design/dialogs/ErrorBanner.tsx";
 import { SettingsSkeleton } from "#design/settings/SettingsSkeleton.tsx";
 
 interface LoadedPrefsProps {
-  /** Of every store that the children show. */
+  /** The statuses of all stores that the children show. */
   statuses: PrefsStatus[];
-  /** Loads what could not be loaded. */
+  /** Tries again to load what could not be loaded. */
   onRetry: () => void;
   children: ReactNode;
 }

@@ -9,9 +9,12 @@ import type { DisplayScope } from "./displayScopes.ts";
 interface ReadingPreviewBlockProps {
   text: string;
   id?: string;
-  /** By default that of all books. */
+  /** The size of the text; by default that of all books. */
   fontSize?: number;
-  /** By default that of books for which none was chosen: the stylesheet's, which knows the characters of each language. */
+  /**
+   * The font; by default that of books for which none was chosen: the stylesheet's, which knows the characters of each
+   * language.
+   */
   font?: FontEntry | null;
   language?: string;
   /** "line": one line without a frame. */

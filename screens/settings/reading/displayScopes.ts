@@ -12,7 +12,7 @@ export interface DisplayScope {
   fontSize: number;
   pageTurn: PageTurnPreferences;
   texture: string | null;
-  /** A book's own only: the rows show what can be taken back here. */
+  /** The colours that were chosen for a single book, which can be taken back here. */
   colors: { light: string | null; dark: string | null };
   recallKinds: readonly RecallKind[];
   change: DisplaySetters;

@@ -17,7 +17,7 @@ interface UserMenuProps {
   part?: "trigger" | "panel";
   open?: boolean;
   onOpenChange?: (open: boolean) => void;
-  /** The reader's avatar. */
+  /** Draws the avatar as the reader's header has it. */
   compact?: boolean;
   /** The tabs of Home, for which the top bar has no room where the sheet is shown. */
   tabs?: HomeTabsProps;

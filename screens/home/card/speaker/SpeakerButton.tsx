@@ -38,7 +38,7 @@ export function SpeakerButton({ speaker }: SpeakerProps) {
   );
 }
 
-/** On the cover: how far the audiobook is. */
+/** Shows on the cover how far the audiobook is. */
 export function AudiobookBadge({ speaker }: SpeakerProps) {
   const t = useDesktopT();
   const state = speakerState(speaker);

@@ -210,7 +210,7 @@ function SpeakerVoiceList({ speaker: { voices, selectedVoice, selectVoice } }: S
   );
 }
 
-/** Begins, goes on after a pause or a failure, or makes what is missing. */
+/** The button that begins making the audio, goes on after a pause or a failure, or makes what is missing. */
 function SpeakerGenerate({ speaker, ...button }: SpeakerProps & Omit<SpeakerActionProps, "onClick">) {
   const { generate, selectedVoice } = speaker;
   return <SpeakerAction {...button} disabled={selectedVoice === ""} onClick={() => generate(selectedVoice)} />;

@@ -127,7 +127,7 @@ function useFitScale(frame: HTMLElement | null): number {
 
 type ExportAction = (card: HTMLElement) => Promise<string | null>;
 
-/** One at a time. */
+/** Copies or saves the card as a picture, one at a time. */
 function useShareCardExport() {
   const card = useRef<HTMLDivElement>(null);
   const [busy, setBusy] = useState<"idle" | "copy" | "save">("idle");

@@ -2,7 +2,7 @@
 import { expect, test, vi } from "vitest";
 import { renderShareCardPng } from "./renderShareCardPng.ts";
 
-/** A document without a layout has no picture: this is what it would be drawn with. */
+/** What the picture would be drawn with: a document without a layout has none. */
 const drawn = vi.hoisted(() => ({ font: { cssText: "" } }));
 vi.mock("modern-screenshot", () => ({
   domToBlob: async (_card: HTMLElement, look: typeof drawn) => {
@@ -53,7 +53,7 @@ test("a card's picture is as sharp as the card, lies on its paper, and takes alo
     "https://app.test/assets/Moon.woff2",
   ]);
 
-  // A font that can't be had leaves no picture, and nobody waiting for one.
+  // When a font can't be loaded there is no picture, and nobody waits for one.
   vi.spyOn(console, "error").mockReturnValue();
   files.mockRejectedValueOnce(new Error("offline"));
   expect(await renderShareCardPng(card)).toBeNull();

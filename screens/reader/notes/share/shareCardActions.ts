@@ -6,10 +6,10 @@ import { downloadBlob } from "#screens/common/downloadBlob.ts";
 import { renderShareCardPng } from "./renderShareCardPng.ts";
 
 const RENDER_FAILED = "render failed";
-/** More at once is too much for a call. */
+/** How many bytes are turned into text at once: more are too many arguments for a call. */
 const CHUNK_BYTES = 32_768;
 
-/** Both give the text of what went wrong, or null. */
+/** Both functions resolve to the text of what went wrong, or to null. */
 
 export async function copyShareCard(card: HTMLElement): Promise<string | null> {
   const picture = renderShareCardPng(card).then((png) => png ?? Promise.reject(new Error(RENDER_FAILED)));

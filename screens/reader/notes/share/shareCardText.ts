@@ -1,4 +1,4 @@
-/** Cut after so many characters, with an ellipsis in place of the rest. */
+/** The text, cut after so many characters, with an ellipsis in place of the rest. */
 export function truncateText(text: string | null | undefined, length: number): string {
   const characters = Array.from(text ?? "");
   return characters.length > length ? `${characters.slice(0, length).join("").trimEnd()}…` : characters.join("");
@@ -29,12 +29,12 @@ export function romanNumeral(number: number): string {
   return numeral;
 }
 
-/** With the first word in capitals, as chapters of old books begin. */
+/** The text with its first word in capitals, as chapters of old books begin. */
 export function withCapitalLead(text: string): string {
   return text.replace(/^\p{L}+/u, (word) => word.toUpperCase());
 }
 
-/** "2027.01.02", by the reader's calendar. */
+/** The day by the reader's calendar, as in "2027.01.02". */
 export function cardDate(createdAt: string): string {
   const date = new Date(createdAt);
   const parts = [date.getMonth() + 1, date.getDate()].map((part) => String(part).padStart(2, "0"));
