@@ -1,6 +1,6 @@
 import { useReaderStore } from "./useReaderStore.ts";
 
-/** For answers that come when their reader may have gone on to another book. */
+/** Whether the book is still open. To be asked when an answer comes for which the reader may not have waited. */
 export function isBookOpen(bookId: string): boolean {
   return useReaderStore.getState().book?.id === bookId;
 }

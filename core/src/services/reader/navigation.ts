@@ -6,13 +6,13 @@ import { pageByRawOffset } from "#core/text/pages/pages.ts";
 import { finishedPages } from "./navigationActions.ts";
 import { useReaderStore } from "./useReaderStore.ts";
 
-/** None of these ever fails: what goes wrong is told in a toast. */
+/** None of the functions in this file ever fails: a toast tells of what goes wrong. */
 
 export function navigateToSentence(sentenceIdx: number): Promise<void> {
   return useReaderStore.getState().goToSentence(sentenceIdx);
 }
 
-/** The sentence is where the jump goes while pages are being laid out. */
+/** Goes to a place in the book. While pages are being laid out, it goes by `sentenceIdx` instead. */
 export async function navigateToRawOffset(rawStart: number, sentenceIdx: number): Promise<void> {
   const state = useReaderStore.getState();
   const index = finishedPages(state);

@@ -18,7 +18,7 @@ import {
 } from "./readerState.ts";
 
 export interface NavigationActions {
-  /** Another book, or null, closes all that was open of the one before. */
+  /** Opens a book, or none. All that was open of another book is closed. */
   setBook(book: Book | null): void;
   setSentenceReader: Setter<"sentenceReader">;
   setAnchorService: Setter<"anchorService">;
@@ -28,7 +28,7 @@ export interface NavigationActions {
   setCachedLayoutKey: Setter<"cachedLayoutKey">;
   setTotalPages: Setter<"totalPages">;
   setRepaginating: Setter<"repaginating">;
-  /** Null also drops the pages that are still being loaded. */
+  /** Shows a page. Null also drops pages that are still being loaded. */
   setCurrentPage(page: Page | null): void;
   /** Shows a page as soon as the book has it. What was open on the page before closes at once. */
   goToPage(pageNumber: number): Promise<void>;
@@ -38,9 +38,12 @@ export interface NavigationActions {
   prevPage(): Promise<void>;
   /** Goes to the page of a sentence, which may still have to be laid out. Any newer jump takes its place. */
   goToSentence(sentenceIdx: number): Promise<void>;
-  /** The page on screen stays. Without a page number there is nothing to try again. */
+  /**
+   * Tells the reader that a page couldn't be loaded. The page on screen stays. Without a page number nothing is offered
+   * to be tried again.
+   */
   reportPageLoadFailed(tag: string, error: unknown, page: number | null): void;
-  /** The action of the toast that tells of a page that could not be loaded, or of pages that could not be laid out. */
+  /** Runs when the reader chooses "try again" in the toast about a page or a layout that failed. */
   retryFailedPage(): void;
 }
 
@@ -52,18 +55,18 @@ type NavigationStore = Pick<
   "getState" | "setState"
 >;
 
-/** While pages are being laid out, the count and the index are still those of the old layout. */
+/** Whether pages are being laid out. Their count and index are then still those of the old layout. */
 export function isBeingLaidOut({ repaginating, paginationState }: ReaderState): boolean {
   return repaginating || paginationState === "building";
 }
 
-/** Null while the pages are being laid out. */
+/** The index of the pages; null while they are being laid out. */
 export function finishedPages(state: ReaderState): PageIndex | null {
   return isBeingLaidOut(state) ? null : state.pageIndex;
 }
 
 export function createNavigationActions({ getState: get, setState: set }: NavigationStore): NavigationActions {
-  /** Raised by every request for a page: only the answer to the newest one reaches the screen. */
+  /** Counts the requests for pages: only the answer to the newest one reaches the screen. */
   let pageLoadSeq = 0;
   /** The newest jump to a sentence that is still being laid out. */
   let waitingJump: { sentenceIdx: number } | null = null;
@@ -84,7 +87,10 @@ export function createNavigationActions({ getState: get, setState: set }: Naviga
     });
   };
 
-  /** Each change of the store has the whole screen look for something new. */
+  /**
+   * Closes what is open on the page. The store is only changed when something is open, since each change makes the
+   * whole screen look for news.
+   */
   const closeWhatIsOpen = () => {
     const state = get();
     const fields = Object.keys(pageScopedReset) as (keyof typeof pageScopedReset)[];
@@ -93,7 +99,7 @@ export function createNavigationActions({ getState: get, setState: set }: Naviga
 
   const turnPages = async (step: 1 | -1) => {
     const { currentPage, goToPage } = get();
-    // The reader's place in the book is being looked up: a turn from nowhere would lose it.
+    // The reader's place is still being looked up. Turning a page now would lose it.
     if (!currentPage && waitingJump) return;
     const target = (currentPage?.pageNumber ?? 1) + step;
     const totalPages = knownTotalPages();
@@ -114,7 +120,7 @@ export function createNavigationActions({ getState: get, setState: set }: Naviga
       }
       pageLoadSeq += 1;
       waitingJump = null;
-      // Lists that arrived before their book stay; those of the book that is left go with it.
+      // Lists that arrived before their book are kept; those of the former book are dropped.
       set({ ...opened, ...noLayout, ...nothingOpen, ...(before && noStudy) });
     },
     setSentenceReader: (sentenceReader) => set({ sentenceReader }),
@@ -147,7 +153,7 @@ export function createNavigationActions({ getState: get, setState: set }: Naviga
         targetPage: pageNumber,
         fromPage: currentPage?.pageNumber ?? null,
         atMs: Math.round(performance.now()),
-        // Put into words only when the line is written.
+        // The caller is only worked out when the line is written.
         get caller() {
           return trace.stack?.split("\n").slice(2, 6).join(" | ");
         },
@@ -170,7 +176,7 @@ export function createNavigationActions({ getState: get, setState: set }: Naviga
       } catch (error) {
         // A book that was closed meanwhile has nothing left to tell.
         if (get().sentenceReader !== sentenceReader) return;
-        // Asked for while nobody knew where the book ends.
+        // The page was asked for before the number of pages was known, and lies beyond the end.
         if (pageNumber > (sentenceReader.totalPages() ?? Number.POSITIVE_INFINITY)) return;
         reportPageLoadFailed("[readerStore] goToPage failed", error, pageNumber);
       }

@@ -14,7 +14,7 @@ import { initialTheme, initialThemeMode, type Theme, type ThemeMode } from "./pr
 /** Keeps the reader's place in the open book. */
 export interface ReadingPosition {
   current(): { text: string; sentenceIdx: number };
-  /** A raw offset, null while unknown. */
+  /** The place as a raw offset; null while unknown. */
   rawStart(): number | null;
   /** Takes over a position; `sentenceIdx` is -1 while the sentence isn't known. */
   hydrate(text: string, sentenceIdx: number, rawStart: number | null): void;
@@ -28,7 +28,7 @@ export interface CompileProgress {
   stage: "sanitize" | "classify" | "mark" | "paginate";
   done: number;
   total: number;
-  /** Of all stages together. */
+  /** How much of all stages together is done. */
   percent: number;
 }
 

@@ -3,7 +3,7 @@ import { useLocaleStore } from "#core/base/locale/useLocaleStore.ts";
 import type { MainKey } from "#locales/catalogs.ts";
 import { useReaderStore } from "./useReaderStore.ts";
 
-/** For operations that have no screen of their own to tell of a failure. */
+/** Shows a message in the reader's toast, for operations that have no screen of their own. */
 export function showReaderToast(key: MainKey): void {
   useReaderStore.getState().setToastMessage(tWithMessages(useLocaleStore.getState().locale, key));
 }

@@ -6,13 +6,16 @@ import { activeFixParagraph, useActiveFixParagraph } from "./fix/useParagraphFix
 export type InteractionMode = "reading" | "ink";
 export type InteractionCap = "turnPage" | "tapText" | "selectText" | "shortcuts";
 
-/** What the pointer and the keys may do on the page. */
+/** What the pointer and the keys may do on the page in each mode. */
 const INTERACTION_CAPS: Record<InteractionMode, Record<InteractionCap, boolean>> = {
   reading: { turnPage: true, tapText: true, selectText: true, shortcuts: true },
   ink: { turnPage: false, tapText: false, selectText: false, shortcuts: false },
 };
 
-/** In either mode: the card in the place of a paragraph takes its text from the page, so nothing there is found any more. */
+/**
+ * What they may do in either mode while a paragraph is being corrected. Its card covers the page's text, so nothing can
+ * be tapped or selected there.
+ */
 const FIXING_CAPS: Record<InteractionCap, boolean> = {
   turnPage: false,
   tapText: false,
@@ -22,7 +25,7 @@ const FIXING_CAPS: Record<InteractionCap, boolean> = {
 
 interface InteractionModeState {
   mode: InteractionMode;
-  /** What switched last. */
+  /** What switched the mode last. */
   via: string | null;
 }
 
@@ -44,7 +47,7 @@ export function useInteractionCap(cap: InteractionCap): boolean {
   return (useActiveFixParagraph() === null ? INTERACTION_CAPS[mode] : FIXING_CAPS)[cap];
 }
 
-/** For event handlers. */
+/** Whether something is allowed on the page now. For event handlers; components use `useInteractionCap`. */
 export function interactionAllows(cap: InteractionCap): boolean {
   const { mode } = useInteractionModeStore.getState();
   return (activeFixParagraph() === null ? INTERACTION_CAPS[mode] : FIXING_CAPS)[cap];

@@ -58,7 +58,7 @@ test.each([
   useReaderStore.getState().setBook(detailOf("local_c").book);
   useReaderStore.setState({ serverRawStart: 7 });
   const { rerender } = render(<Reader id="local_a" />);
-  // The one before is gone at once, with its place.
+  // The former book is gone at once, with its place.
   expect(useReaderStore.getState()).toMatchObject({ book: null, loading: true, serverRawStart: undefined });
   rerender(<Reader id="local_b" />);
   for (const id of order) {
@@ -68,7 +68,7 @@ test.each([
   expect(useReaderStore.getState()).toMatchObject({
     rawContent: "Text of local_b",
     loading: false,
-    // Known to be none: the pages can be laid out.
+    // Null says that there is no stored place, so the pages can be laid out.
     serverAnchorText: null,
     serverRawStart: null,
   });
@@ -152,7 +152,7 @@ test.each([
   answers.get("local_a")?.resolve({ ...detailOf("local_a"), progress: { anchorText: "Neun", rawStart: 80 } as never });
   await opening;
   const { anchorService, serverRawStart } = useReaderStore.getState();
-  // Without a place of its own the layout goes to the stored one.
+  // When the reader has no place of their own yet, the layout goes to the stored one.
   expect([anchorService?.rawStart() ?? null, serverRawStart]).toEqual([expected, 80]);
 });
 
@@ -165,7 +165,7 @@ test("a late answer's place isn't gone to once a page was turned, nor in the nex
   useReaderStore.setState({ currentPage: { ...page(0), pageNumber: 3 } });
   await followLatePlace(5, late, new AbortController().signal);
   useReaderStore.setState({ currentPage: page(0), paginationState: "idle" });
-  // The pages of now are about to be others.
+  // New pages are being laid out, so the present ones are about to go.
   useReaderStore.setState({ paginationState: "ready", repaginating: true });
   const leaving = new AbortController();
   const following = followLatePlace(5, late, leaving.signal);
@@ -174,12 +174,12 @@ test("a late answer's place isn't gone to once a page was turned, nor in the nex
   leaving.abort();
   await following;
   expect(goToPage).not.toHaveBeenCalled();
-  // Whoever stays is led there as soon as there are pages.
+  // A reader who stays is led to the late place as soon as there are pages.
   const staying = followLatePlace(5, late, new AbortController().signal);
   useReaderStore.setState({ repaginating: false });
   await staying;
   expect(goToPage.mock.calls).toEqual([[2]]);
-  // So is whoever opens it here for the first time.
+  // A reader who opens the book here for the first time is led there, too.
   await followLatePlace(null, late, new AbortController().signal);
   expect(goToPage.mock.calls).toEqual([[2], [2]]);
 });
@@ -237,7 +237,7 @@ test("a book opens with the chapters that its reader has made, and is the one th
   await openBook("local_a", new AbortController().signal);
   expect(useReaderStore.getState()).toMatchObject({ manualTocOverlay: own, rawApiToc: toc });
   expect(loadDetail).toHaveBeenCalledExactlyOnceWith("local_a", true, expect.anything());
-  // Once places were kept by their words alone.
+  // Earlier versions kept places by their words alone.
   expect(useReaderStore.getState()).toMatchObject({ serverAnchorText: "Neun", serverRawStart: null });
 });
 
@@ -265,7 +265,7 @@ test.each([30, 0])(
   },
 );
 
-/** A page of two sentences. */
+/** A page with two sentences. */
 const page = (first: number) => {
   const sentences = [first, first + 1].map((sentenceIdx) => ({
     sentenceIdx,

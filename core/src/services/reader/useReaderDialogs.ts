@@ -18,11 +18,11 @@ export interface ReaderDialogProps<Name extends ReaderDialog> {
 }
 
 interface ReaderDialogsState {
-  /** Those that are open. Another one opens over a note that is being written, not in its place. */
+  /** The open dialogs. One that is opened while a note is being written lies over the note and doesn't replace it. */
   inputs: Partial<ReaderDialogInputs>;
   open<Name extends ReaderDialog>(name: Name, input: ReaderDialogInputs[Name]): void;
   close(name: ReaderDialog): void;
-  /** When the book is left. */
+  /** Closes all dialogs when the book is left. */
   closeAll(): void;
 }
 

@@ -262,7 +262,7 @@ test("kinds of words are coloured as long as they are wanted, and the page is dr
   const plain = drawn();
   setPOSHighlight({ paragraphIndex: 2, text: "Sentence 2.", tokens: [] });
   expect(drawn()).not.toEqual(plain);
-  // Also when the page is drawn anew, as in another width.
+  // The highlight stays when the page is drawn anew, as in another width.
   setCurrentPage(pageOf(1));
   expect(drawn()).not.toEqual(plain);
   clearPOSHighlight();

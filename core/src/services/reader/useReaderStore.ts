@@ -64,10 +64,10 @@ interface DataActions {
 interface UIActions {
   setTheme(theme: Theme): void;
   setThemeMode(mode: ThemeMode): void;
-  /** Closes the panel when it is the open one. */
+  /** Opens a panel, or closes it when it is the open one. */
   setActivePanel(panel: ReaderPanel): void;
   setTargetLanguage: Setter<"targetLanguage">;
-  /** Null follows the language of the UI again. */
+  /** Sets the language of meanings and translations. Null follows the language of the UI again. */
   setTargetLanguageOverride: Setter<"targetLanguageOverride">;
   setSearchOpen(open: boolean): void;
   setSearchQuery(query: string): void;
@@ -123,7 +123,7 @@ function createLookupActions({ getState: get, setState: set }: ReaderStoreApi): 
   };
 }
 
-/** In the place of an item with the same id: a list may have brought it while its creation was still being answered. */
+/** Adds an item, in place of one with the same id: a list may have brought it before its creation was answered. */
 function withItem<Item extends { id: string }>(items: readonly Item[], item: Item): Item[] {
   return [...items.filter(({ id }) => id !== item.id), item];
 }

@@ -4,8 +4,8 @@ import { isBookOpen } from "./isBookOpen.ts";
 import { useReaderStore } from "./useReaderStore.ts";
 
 /**
- * Loads what hangs on a book whenever one is opened, and again when it comes out that another computer has changed
- * something of it.
+ * Calls `load` whenever a book is opened, and again when another computer has changed something that belongs to the
+ * book.
  */
 export function useRecordsOfBook(load: (bookId: string) => void): void {
   const bookId = useReaderStore((state) => state.book?.id);

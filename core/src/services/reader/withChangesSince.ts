@@ -1,5 +1,5 @@
 /**
- * A list that was asked for when `before` was known, and arrives now: whatever was added, changed or removed meanwhile
+ * Merges a list that was asked for when `before` was known. Whatever was added, changed or removed here since then
  * stays as it is.
  */
 export function withChangesSince<Item extends { id: string }>(

@@ -3,7 +3,7 @@ import type { AuthUser } from "#core/data/backend/AuthApi.ts";
 
 const ACCOUNT_RECORD_KEY = "corvane_session_user";
 
-/** Whose session the stored token opens, so that a start without network knows its reader. */
+/** The user whose session the stored token opens. With it, a start without network knows its reader. */
 export function readAccountRecord(): AuthUser | null {
   try {
     const user = JSON.parse(platform.storage.get(ACCOUNT_RECORD_KEY) ?? "null");
@@ -17,7 +17,7 @@ export function writeAccountRecord(user: AuthUser): void {
   platform.storage.set(ACCOUNT_RECORD_KEY, JSON.stringify(user));
 }
 
-/** Belongs to every change of the stored token. */
+/** Forgets the stored user. To be called at every change of the stored token. */
 export function eraseAccountRecord(): void {
   platform.storage.remove(ACCOUNT_RECORD_KEY);
 }

@@ -17,7 +17,7 @@ export async function fetchCurrentUser(): Promise<AuthUser | null> {
   }
 }
 
-/** Answers the saved name, or null when there was nothing to save. */
+/** Saves a nickname and gives it as saved, or null when it was empty. */
 export async function updateUserNickname(name: string): Promise<string | null> {
   const nickname = name.trim();
   if (nickname === "") return null;

@@ -3,7 +3,7 @@ import { getAuthRepository } from "#core/data/repositories.ts";
 import { erasePersonalState } from "./onPersonLeaves.ts";
 import { leave } from "./useAuthStore.ts";
 
-/** Fails, with nothing changed, when the backend refuses. */
+/** Deletes the account and all personal data. Fails, with nothing changed, when the backend refuses. */
 export async function deleteUserAccount(): Promise<void> {
   await getAuthRepository().deleteAccount();
   const isErased = erasePersonalState(true);

@@ -13,7 +13,7 @@ export async function fetchMissingTexts(): Promise<void> {
     try {
       await getBooksRepository().loadDetail(id);
     } catch (error) {
-      // One that doesn't come must not cost its reader the others.
+      // One book that can't be fetched must not keep the others back.
       clientLogger.report.error("[books] text not fetched", error, { id });
     }
   }

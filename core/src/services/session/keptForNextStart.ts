@@ -3,8 +3,8 @@ import { currentOwnerId } from "#core/data/mirror/owner.ts";
 import { onPersonLeaves } from "./onPersonLeaves.ts";
 
 /**
- * For a window that closes, or a session that ends, which leaves no time for the database: what it puts into the page's storage
- * is there when the same person comes back.
+ * Keeps something in the page's storage until the same person comes back. For a window that closes, or a session that
+ * ends, which leaves no time for the database.
  */
 export function keptForNextStart<Kept extends object>(storageKey: string, nothing: Kept) {
   const ownKey = () => `${storageKey}:${currentOwnerId()}`;
@@ -15,7 +15,7 @@ export function keptForNextStart<Kept extends object>(storageKey: string, nothin
     },
   });
   return {
-    // Earlier versions kept it for whoever was signed in.
+    // Earlier versions had one entry for whoever was signed in.
     read: (): Kept =>
       JSON.parse(platform.storage.get(ownKey()) ?? platform.storage.get(storageKey) ?? "null") ?? nothing,
     write(kept: Kept) {

@@ -10,21 +10,21 @@ const ROOT = join(import.meta.dirname, "../../../..");
 
 /** Stores that hold nothing of whoever is signed in. */
 const IMPERSONAL = [
-  // By book, and nobody else gets to see a person's books.
+  // These settings are kept by book, and nobody else gets to see a person's books.
   "useBookVoiceStore",
-  // Says who the person is.
+  // This store says who the person is.
   "useAuthStore",
-  // The language of this computer, also before anybody signs in.
+  // The language belongs to this computer, also before anybody signs in.
   "useLocaleStore",
-  // An account that nobody is signed in to yet.
+  // This is an account that nobody is signed in to yet.
   "usePendingVerificationStore",
   // Voices belong to this computer.
   "useTtsSettingsStore",
   "useVoiceInstallStore",
   "useDamagedVoicesStore",
-  // The program's own version.
+  // This is about the program's own version.
   "useUpdaterStore",
-  // Go with the reader's screen.
+  // These are dropped with the reader's screen.
   "useListeningStore",
   "useReaderTurnStore",
 ];
@@ -66,7 +66,7 @@ test("a store that fails keeps no other from saving, forgetting or erasing", asy
     forget: () => done.push("forgotten"),
     erase: async () => done.push("erased"),
   });
-  // A screen that has closed.
+  // A screen that has closed is no longer called.
   onPersonLeaves({ save: async () => done.push("closed") })();
   const isSaved = savePersonalState();
   expect(done).toEqual(["kept", "saved"]);

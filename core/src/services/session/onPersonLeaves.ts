@@ -17,16 +17,16 @@ export interface PersonalState {
 
 const registered = new Set<PersonalState>();
 
-/** To be called once, beside the store; a screen ends it when it closes. */
+/**
+ * Registers what a store, or a screen, has to do when the person changes. Screens call the returned function when they
+ * close.
+ */
 export function onPersonLeaves(state: PersonalState): () => void {
   registered.add(state);
   return () => registered.delete(state);
 }
 
-/**
- * For a sign-out: from now on nothing of the person is seen or heard. Resolves once what they made last is saved; never
- * fails.
- */
+/** Ends what is seen and heard of a person who signs out. Resolves once their last changes are saved; never fails. */
 export function savePersonalState(): Promise<void> {
   keepUnfinished();
   return everywhere("save", async ({ save, forget }) => {
@@ -43,7 +43,7 @@ export function forgetPersonalState(): void {
   void everywhere("forget", ({ forget }) => forget?.());
 }
 
-/** Resolves once everything is erased; never fails. */
+/** Erases the person's data on this computer. Resolves once everything is erased; never fails. */
 export function erasePersonalState(isForGood = false): Promise<void> {
   return everywhere("erase", ({ erase }) => erase?.(isForGood));
 }
@@ -52,7 +52,7 @@ function keepUnfinished(): void {
   void everywhere("keep", ({ keep }) => keep?.());
 }
 
-/** Whatever needs no waiting is done when this returns. */
+/** Runs one step for everything that is registered. Steps that need no waiting are done when this returns. */
 async function everywhere(step: string, run: (state: PersonalState) => unknown): Promise<void> {
   await Promise.all(
     [...registered].map(async (state) => {

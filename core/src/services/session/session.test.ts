@@ -24,7 +24,7 @@ import { keptForNextStart } from "./keptForNextStart.ts";
 import { onPersonLeaves } from "./onPersonLeaves.ts";
 import { forgetPreviousPerson, useAuthStore } from "./useAuthStore.ts";
 
-// As the start of the program does it.
+// The start of the program registers this, too.
 onPersonLeaves({ erase: clearTranslationConfig });
 let savedIn: (string | undefined)[];
 onPersonLeaves({ save: async () => savedIn.push(sessionProvider.authorization()) });
@@ -100,7 +100,7 @@ beforeEach(() => {
 
 afterEach(async () => {
   vi.useRealTimers();
-  // The outbox is there for the next test, too.
+  // The next test uses the same outbox, so nothing may be left in it.
   silence.resolve("no network");
   await getOutboxProcessor().drain();
   vi.unstubAllGlobals();
@@ -129,7 +129,7 @@ test.each<[string, Reply]>([
   restart();
   backend = () => answer;
   await useAuthStore.getState().fetchUser();
-  // The login screen asks, too.
+  // The login screen asks for the user, too.
   await useAuthStore.getState().fetchUser();
   expect([who(), stored(), lines()]).toEqual([{ user: null, loading: false }, [], ["GET /api/v1/auth/me"]]);
 });
@@ -210,7 +210,7 @@ test("the next person is shown only once the mirror is theirs", async () => {
   const stop = useAuthStore.subscribe(({ user }) => {
     if (user) owners.push(`${user.id} ${currentOwnerId()} ${sessionOwnsMirror()}`);
   });
-  // The keys of somebody whose session only expired would serve the next person.
+  // The session only expired, and the keys that its reader left would serve the next person.
   storage.set("corvane-translation-config", "{}");
   await desktopSessionProvider.onSessionEstablished("t2");
   expect(sessionOwnsMirror()).toBe(false);
@@ -257,9 +257,9 @@ test.each([
   backend = answers;
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   const signedOut = useAuthStore.getState().logout();
-  // The login screen asks who is there.
+  // The login screen asks for the user.
   const asked = useAuthStore.getState().fetchUser();
-  // Whatever is still to be done: nobody else sees the shelf, nor finds the session after a closed window.
+  // Even while the last writes are being sent, nobody else sees the shelf, and the next start finds no session.
   expect([who(), visited, stored()]).toEqual([
     { user: null, loading: false },
     ["/login"],
@@ -409,7 +409,7 @@ test("whoever signs in while the last reader is still being signed out keeps the
   await host.transaction((tx) => Outbox.appendInTx(tx, "notes", "delete", { noteId: "n1" }));
   void useAuthStore.getState().logout();
   await expect.poll(lines).toContain("DELETE /api/v1/notes/n1");
-  // The login screen asks who is there.
+  // The login screen asks for the user.
   void useAuthStore.getState().fetchUser();
   const next = signIn("t2");
   late.resolve();
@@ -564,7 +564,7 @@ test.each([
     { ok: true, pending: null },
     "s",
   ],
-  // Something between here and the backend has answered.
+  // Not the backend, but something between here and there has answered.
   ["login", () => AuthApi.login("a", "b"), { body: {} }, { ok: true }, undefined],
 ])("%s, row %#", async (_name, call, reply, result, token) => {
   backend = () => reply;

@@ -1,6 +1,6 @@
 /**
- * After a sign-out the session still serves to send what its reader made last, behind the login screen. Until that is done
- * nobody else's may take its place.
+ * The end of a session that is under way. After a sign-out the session still sends what its reader made last, behind
+ * the login screen, and no other session may take its place until that is done.
  */
 let end: Promise<unknown> | undefined;
 
@@ -15,7 +15,7 @@ export function endSession(lastWork: Promise<unknown>): Promise<unknown> {
   return end;
 }
 
-/** Resolves at once while nobody is signing out. */
+/** Resolves when the session of a reader who signs out has ended; at once while nobody does. */
 export async function sessionHasEnded(): Promise<void> {
   await end;
 }

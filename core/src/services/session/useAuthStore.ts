@@ -30,7 +30,7 @@ interface AuthState {
 const LAST_WRITES_MAX_MS = 5000;
 
 let fetchUserInflight: Promise<void> | null = null;
-/** Raised whenever the person may have changed: answers of an older generation are dropped. */
+/** Counts the times at which the person may have changed: answers from before the last one are dropped. */
 let sessionGeneration = 0;
 let nicknameInflight: { name: string; promise: Promise<void> } | null = null;
 
@@ -84,7 +84,7 @@ export const useAuthStore = create<AuthState>((set, get) => {
 
     fetchUser() {
       if (fetchUserInflight) return fetchUserInflight;
-      // Whoever has just left isn't asked for.
+      // While somebody is signing out, their user isn't asked for any more.
       if (isSessionEnding()) return sessionHasEnded();
       const pending = Promise.resolve()
         .then(findUser)
@@ -144,7 +144,7 @@ export const useAuthStore = create<AuthState>((set, get) => {
   };
 });
 
-/** What can't be done any more once the session is over, and then its end. Never fails. */
+/** Sends what can only be sent during the session, and then ends it. Never fails. */
 async function finishSession(user: AuthUser, isSaved: Promise<void>): Promise<void> {
   const sendLastWrites = async () => {
     await isSaved;
@@ -186,14 +186,17 @@ export function forgetPreviousPerson(): void {
   forgetPersonalState();
 }
 
-/** What is still being asked for concerns somebody who has left. */
+/** Has all answers ignored that are still on their way, since they concern somebody who has left. */
 function dropAnswers(): void {
   sessionGeneration++;
   fetchUserInflight = null;
   nicknameInflight = null;
 }
 
-/** One request that is refused with a 401 says little: the session has ended when the account isn't known any more. */
+/**
+ * Ends the session if the backend doesn't know its account any more. A single request that is refused with a 401
+ * doesn't prove that.
+ */
 async function endExpiredSession(): Promise<void> {
   const session = sessionProvider.authorization();
   const user = await AuthApi.findSessionUser();

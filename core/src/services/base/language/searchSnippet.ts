@@ -26,9 +26,7 @@ function windowAround(text: string, hit: string): string {
   return `${start > 0 ? "…" : ""}${text.slice(start, end)}${end < text.length ? "…" : ""}`;
 }
 
-/**
- * Evens out letter case and apostrophes. Every character stays at its place, so that offsets hold for the text itself.
- */
+/** Evens out letter case and apostrophes. Every character stays at its place, so that offsets stay valid. */
 const comparable = (text: string) => withPlainApostrophes(toLowerCaseInPlace(text));
 
 /** Where the text has `hit`: the first place where it is a word of its own, else the first one at all. */

@@ -12,9 +12,7 @@ export function setCoverService(next: CoverService | undefined): void {
   service = next;
 }
 
-/**
- * The cover service, if this program has one: not every program lets an outside service know what its readers look at.
- */
+/** The cover service. Not every program has one, since it learns what the program's readers look at. */
 export function getCoverService(): CoverService | undefined {
   return service;
 }

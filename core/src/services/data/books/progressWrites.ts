@@ -44,9 +44,7 @@ export const progressWrites = { saveProgress };
  */
 const arrivedPlaces = new Map<string, Place>();
 
-/**
- * The places that the account may have, as far as this computer knows. They are kept with a new place until it is sent.
- */
+/** The places that the account may have, as far as is known here. They are kept with a new place until it is sent. */
 export async function findSeenPlaces(db: SqlExecutor, bookId: string): Promise<Place[] | undefined> {
   const waiting = await findWaitingProgress(db, bookId);
   if (waiting) return waiting.payload.seen;
@@ -58,9 +56,7 @@ export async function findSeenPlaces(db: SqlExecutor, bookId: string): Promise<P
   return book && [book.place, ...(arrived === undefined ? [] : [arrived])];
 }
 
-/**
- * Whether the book was read on elsewhere since. Times can't tell: clocks differ, and opening a book counts as reading.
- */
+/** Whether the book was read on elsewhere. Times can't tell: clocks differ, and opening a book counts as reading. */
 export function isOvertaken({ body, seen }: ProgressWrite, place: Place): boolean {
   return seen !== undefined && typeof place === "number" && place !== body.rawStart && !seen.includes(place);
 }

@@ -109,9 +109,7 @@ function plain(text: string): string {
   return text.replace(/\s+/g, " ").trim();
 }
 
-/**
- * Keeps another computer's version of a note as a note of its own. Its request id makes a repeated request harmless.
- */
+/** Keeps another computer's version of a note as a note of its own. With this request id, a repeat does no harm. */
 async function keepBeside(note: Note): Promise<void> {
   await createOnce(note, `${note.id} ${note.updatedAt}`);
 }

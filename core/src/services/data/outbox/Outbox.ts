@@ -7,9 +7,7 @@ import type { TransactionHandle } from "../sqlite/SqliteHost.ts";
  */
 export const OUTBOX_MAX_ATTEMPTS = 5;
 
-/**
- * Beginning of the domain of writes that belong to an account which isn't signed in. Nobody else sees or sends them.
- */
+/** Beginning of the domain of writes whose account isn't signed in. Nobody else sees or sends them. */
 export const SET_ASIDE = "aside ";
 
 const OF_THIS_ACCOUNT = `domain NOT LIKE '${SET_ASIDE}%'`;

@@ -6,9 +6,7 @@ export function editedFields<Fields extends object>(before: Fields, now: Partial
   });
 }
 
-/**
- * `current` with the edited fields of `changed`. When it isn't known which fields were edited, all of `changed` counts.
- */
+/** `current` with the edited fields of `changed`, or with all of them when it isn't known which were edited. */
 export function mergeEdits<Fields extends object>(current: Fields, changed: Fields, edited?: string[]): Fields {
   if (!edited) return changed;
   return { ...current, ...Object.fromEntries(Object.entries(changed).filter(([field]) => edited.includes(field))) };

@@ -33,9 +33,7 @@ export async function pendingRowIds(db: SqlExecutor, ...writes: QueuedWrite<obje
   return ids;
 }
 
-/**
- * Asks the backend. Also gives the ids of records whose delete waited meanwhile, since the answer may still hold them.
- */
+/** Asks the backend. Also gives the ids of records whose delete waited meanwhile: the answer may still hold them. */
 export async function askBesideDeletes<Answer>(
   write: QueuedWrite<object>,
   ask: () => Promise<Answer>,

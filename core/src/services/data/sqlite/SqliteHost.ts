@@ -76,9 +76,7 @@ export class SqliteHost implements SqlExecutor {
 let opening: Promise<SqliteHost> | undefined;
 let tellFailure = (_error: unknown): void => {};
 
-/**
- * Sets what tells the reader of a fault of the database or its disk. Callers might take it for a failure of their own.
- */
+/** Sets what tells the reader of a fault of the database or its disk. Callers might blame themselves. */
 export function onDatabaseFailure(tell: (error: unknown) => void): void {
   tellFailure = tell;
 }

@@ -20,9 +20,7 @@ interface ManualTocCreate extends EntryChange {
 interface ManualTocDelete {
   bookId: string;
   id: string;
-  /**
-   * The id of the new entry of such an earlier change: the old entry is deleted only once the backend has the new one.
-   */
+  /** The id of the new entry of such a change: the old entry is deleted once the backend has the new one. */
   tempId?: string;
 }
 

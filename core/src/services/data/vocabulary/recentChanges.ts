@@ -3,9 +3,7 @@ interface WordChange {
   isNew: boolean;
 }
 
-/**
- * The words that were changed on this computer, in order: a list that was asked for earlier may not show the changes.
- */
+/** The words changed on this computer, in order: a list that was asked for earlier may not show the changes. */
 const changes: WordChange[] = [];
 
 export function noteWordChange(id: string, isNew = false): void {

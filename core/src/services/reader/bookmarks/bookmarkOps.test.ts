@@ -127,14 +127,14 @@ test("a bookmark marks its own page, at any text size", async () => {
   goToBookmark(store().bookmarks[0]!);
   expect(awaitPage).toHaveBeenCalledWith(5);
 
-  // One from before places were kept goes by its words.
+  // A bookmark from before places were kept is found by its words.
   store().setBookmarks([{ ...store().bookmarks[0]!, rawStart: null }]);
   expect(current()).toBeDefined();
   for (const known of [pages, []]) expect(bookmarkPage(store().bookmarks[0]!, { pages: known })).toBe(3);
   for (const anchorText of ["Es schneite.", undefined]) {
     store().setBookmarks([{ ...store().bookmarks[0]!, anchorText }]);
     expect(current()).toBeUndefined();
-    // Nobody knows the place yet.
+    // The reader's place isn't known yet.
     useReaderStore.setState({ anchorService: null });
   }
 });
@@ -158,7 +158,7 @@ test("a list that was asked for before a change doesn't undo it", async () => {
   changed.resolve();
   await loading;
   expect(store().bookmarks.map(({ label }) => label)).toEqual(["two"]);
-  // As when the book is opened.
+  // The list is still empty when the book is opened.
   store().setBookmarks([]);
   const late = [loadBookmarks(bookId), addBookmark("three")];
   store().setBook({ id: "local_other" } as Book);

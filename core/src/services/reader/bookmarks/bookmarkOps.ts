@@ -21,7 +21,7 @@ import { showReaderToast } from "../showReaderToast.ts";
 import { useReaderStore } from "../useReaderStore.ts";
 import { withChangesSince } from "../withChangesSince.ts";
 
-/** None of these ever fails: a toast tells of what goes wrong. */
+/** None of the functions in this file ever fails: a toast tells of what goes wrong. */
 
 export async function loadBookmarks(bookId: string): Promise<void> {
   const { bookmarks: before } = useReaderStore.getState();
@@ -36,7 +36,10 @@ export async function loadBookmarks(bookId: string): Promise<void> {
 
 export type BookmarkPlace = Omit<BookmarkCreateBody, "label">;
 
-/** Where the reader is now. The page may turn while a label is written, by itself when the book is read aloud. */
+/**
+ * Where the reader is now. To be asked before a label is written, since the page may turn meanwhile, as when the book
+ * is read aloud.
+ */
 export function readerPlace(): BookmarkPlace {
   const { currentPage, anchorService } = useReaderStore.getState();
   const rawStart = anchorService?.rawStart() ?? null;
@@ -49,7 +52,7 @@ export function readerPlace(): BookmarkPlace {
   };
 }
 
-/** False when it couldn't be stored, or another one is being stored. */
+/** Bookmarks a place. False when it couldn't be stored, or while another bookmark is being stored. */
 export async function addBookmark(label: string, place = readerPlace()): Promise<boolean> {
   const { book, bookmarkSaving, setBookmarkSaving } = useReaderStore.getState();
   if (!book || bookmarkSaving) return false;
@@ -71,7 +74,7 @@ export async function addBookmark(label: string, place = readerPlace()): Promise
   }
 }
 
-/** As another computer may have done since the page was shown. */
+/** Whether the page has a bookmark already. Another computer may have set one since the page was shown. */
 function isMarked({ page, rawStart }: BookmarkPlace): boolean {
   const { bookmarks, pageIndex } = useReaderStore.getState();
   if (rawStart === undefined || !pageIndex?.pages.length) return false;
@@ -92,12 +95,13 @@ export async function deleteBookmark(id: string): Promise<void> {
   }
 }
 
-/** The bookmark that lies on the page shown. */
+/** The bookmark on the page that is shown. */
 export function selectCurrentBookmark({ bookmarks, currentPage, anchorService }: ReaderState): Bookmark | undefined {
   if (!currentPage) return undefined;
   const anchorText = anchorService?.current().text;
   return bookmarks.find((bookmark) => {
-    // Pages can begin with the same words: those tell only where the place isn't known.
+    // A bookmark without a place is found by the words of the page. Otherwise these tell nothing, since several pages
+    // can begin with the same ones.
     if (bookmark.rawStart === null) return !!anchorText && bookmark.anchorText === anchorText;
     return bookmark.rawStart >= currentPage.rawStart && bookmark.rawStart < currentPage.rawEnd;
   });
@@ -117,7 +121,7 @@ export function goToBookmark(bookmark: Bookmark): void {
   void goToPage(page);
 }
 
-/** In the layout of now, as far as that is known. */
+/** The bookmark's page in the present layout; while that isn't known, the page that was stored. */
 export function bookmarkPage(
   { rawStart, page }: Pick<Bookmark, "rawStart" | "page">,
   pageIndex: PageIndex | null,

@@ -16,7 +16,7 @@ const BOOK = { title: "", author: null, language: "de", contentHash: "", toc: []
 const TEXT = Array.from({ length: 6 }, (_, at) => `Kapitel ${at}.\n\nEs regnete.\n\n`).join("");
 const offsetOf = (chapter: number) => TEXT.indexOf(`Kapitel ${chapter}.`);
 const starts = sentenceStartOffsets(TEXT);
-/** The last one came without its place. */
+/** The chapters as they are stored. The last one has no place in the text. */
 const stored = [0, 2, 4].map((at) => ({
   title: `Kapitel ${at}.`,
   level: 1,
@@ -27,7 +27,7 @@ const editor = () => useTocEditStore.getState();
 const keyOf = (title: string) => editor().draft.find((entry) => entry.title === title)?.key ?? "";
 const add = (chapter: number) => editor().addFromSelection(offsetOf(chapter), `Kapitel ${chapter}.`);
 
-/** What the reader would show after a restart. */
+/** The chapters that the reader would see after a restart. */
 async function contents() {
   await loadManualTocOverlay(bookId);
   const { manualTocOverlay: manual } = useReaderStore.getState();
@@ -89,7 +89,7 @@ test("the list shows exactly what was saved", async () => {
   const update = vi.spyOn(HybridManualTocRepository, "update");
   await saveTocEdit();
   expect(await titles()).toEqual(["Anfang.1", "2.1", "III.2"]);
-  // Another computer may have changed the rest.
+  // Only the changed field is sent, since another computer may have changed the rest.
   expect(update.mock.calls).toEqual([[bookId, expect.any(String), { level: 2 }]]);
 
   await edit();
@@ -122,7 +122,7 @@ test("when saving fails nothing is lost, and saving again does the rest", async 
   expect(await titles()).toEqual(["0.1", "1.1", "2.1", "4.1", "5.1"]);
 
   await memory.database.exec("DROP TRIGGER full");
-  // What is stored by now can be changed before that.
+  // An entry that is stored by now can be changed before the next save.
   editor().renameEntry(keyOf("Kapitel 5."), "Kapitel Ende.");
   await saveTocEdit();
   expect(await titles()).toEqual(["0.1", "2.1", "4.1", "Ende.1"]);

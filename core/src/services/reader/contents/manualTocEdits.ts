@@ -45,7 +45,7 @@ export async function saveTocEdit(): Promise<void> {
     analytics.track(TocEditSaveFail, { reason: ioFailReason(httpStatusOf(error)) });
     clientLogger.report.error("[manualTocEdits] save failed", error, { bookId: book.id });
     showReaderToast("settings.book.saveError");
-    // Some of it may have been stored.
+    // Some of the changes may have been stored.
     await loadManualTocOverlay(book.id);
     useTocEditStore.setState({ isSaving: false });
   }
@@ -53,7 +53,7 @@ export async function saveTocEdit(): Promise<void> {
 
 type Write = () => Promise<TocDraftEntry | null>;
 
-/** False when there was nothing to save. */
+/** Stores the changed chapters. False when there was nothing to save. */
 async function saveManualTocEdits(bookId: string): Promise<boolean> {
   const { base, draft, noteSaved } = useTocEditStore.getState();
   const { adds, changes, deletes } = writesOf(bookId, base, draft);
@@ -63,14 +63,14 @@ async function saveManualTocEdits(bookId: string): Promise<boolean> {
     deletes: deletes.size,
     renames: changes.size,
   });
-  // Nothing is taken away before all that is new is safe.
+  // New entries are stored first, so that nothing is deleted before they are safe.
   const writes = [...adds, ...changes, ...deletes];
   for (const [key, write] of writes) noteSaved(key, await write());
   if (writes.length > 0) analytics.track(TocEditSave, { adds: adds.size, deletes: deletes.size });
   return writes.length > 0;
 }
 
-/** By the entry's key. Each gives the entry as it is stored afterwards. */
+/** The writes that turn `base` into `draft`, by the entries' keys. Each one gives the entry as stored. */
 function writesOf(bookId: string, base: readonly TocDraftEntry[], draft: readonly TocDraftEntry[]) {
   const adds = new Map<string, Write>();
   const changes = new Map<string, Write>();
@@ -93,10 +93,10 @@ function writesOf(bookId: string, base: readonly TocDraftEntry[], draft: readonl
   }
   for (const was of base) {
     const { key, persistedId, auto } = was;
-    // A detected chapter can't be removed: it stays away as a hidden one.
+    // A detected chapter can't be removed: it is hidden instead.
     const entry = now.get(key) ?? (auto ? { ...was, hidden: true } : null);
     if (!entry) {
-      // Another one that was added in its place has replaced it.
+      // An entry that was added at the same place has replaced this one already.
       if (persistedId && !ownPlaces.has(was.rawStart)) deletes.set(key, remove(persistedId, null));
     } else if (!persistedId) {
       if (entry.hidden && !was.hidden) adds.set(key, create(entry, { kind: "auto_override", hidden: true }));
@@ -105,7 +105,7 @@ function writesOf(bookId: string, base: readonly TocDraftEntry[], draft: readonl
     } else if (isEdited(was, entry) || entry.hidden !== was.hidden) {
       changes.set(key, async () => {
         const { title, level, hidden } = entry;
-        // The other fields may have been changed on another computer.
+        // Only the edited fields are sent, since another computer may have changed the others.
         const edited = editedFields(was, { title, level, hidden });
         await HybridManualTocRepository.update(bookId, persistedId, mergeEdits({}, { title, level, hidden }, edited));
         return entry;

@@ -2,7 +2,7 @@ import type { TocDraftEntry } from "#core/text/chapters/tocResolution.ts";
 
 const DEEPEST_LEVEL = 3;
 
-/** A chapter lies at most one level below the one before it. Detected chapters stay where they are. */
+/** Moves a chapter by some levels, at most to one below the chapter before it. Detected chapters don't move. */
 export function nestTocEntry(draft: readonly TocDraftEntry[], key: string, delta: number): TocDraftEntry[] {
   const sorted = inTextOrder(draft);
   const at = sorted.findIndex((entry) => entry.key === key);
@@ -23,7 +23,7 @@ export interface TocDraftSummary {
   edited: number;
 }
 
-/** What would be saved. */
+/** Counts the changes that would be saved. */
 export function tocDraftSummary(base: readonly TocDraftEntry[], draft: readonly TocDraftEntry[]): TocDraftSummary {
   const before = new Map(base.map((entry) => [entry.key, entry]));
   const kept = draft.flatMap((now) => {

@@ -11,14 +11,14 @@ interface TocEditState {
   /** The chapters as they are stored. */
   base: TocDraftEntry[];
   enter(seed: TocDraftEntry[]): void;
-  /** Takes the place of another one that begins there. */
+  /** Adds a chapter. It replaces another one that begins at the same place. */
   addFromSelection(rawStart: number, title: string): void;
   removeEntry(key: string): void;
   renameEntry(key: string, title: string): void;
   nestEntry(key: string, delta: number): void;
-  /** For detected chapters, which can't be removed. */
+  /** Hides or shows a detected chapter, which can't be removed. */
   toggleHidden(key: string): void;
-  /** An entry has been stored as it is now, or taken out of the store. */
+  /** Notes that an entry has been stored as it is now, or deleted (null). */
   noteSaved(key: string, entry: TocDraftEntry | null): void;
   reset(): void;
 }

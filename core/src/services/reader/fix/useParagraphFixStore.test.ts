@@ -44,7 +44,7 @@ test("a correction is stored before its card closes, and the pages follow", asyn
   store().setText("Er ging in den Regen.");
   const requestRepagination = vi.fn(() => newPages.promise);
   useReaderStore.setState({ requestRepagination });
-  // As by a double click.
+  // A double click saves twice.
   const saving = Promise.all([store().save(), store().save()]);
   await vi.waitFor(() => expect(store()).toMatchObject({ fix: null, isRebuilding: true }));
   const [stored] = await loadParagraphOverrides("b");
@@ -160,7 +160,7 @@ test("what was typed into two paragraphs is there again in each", async () => {
   expect(store().fix?.text).toBe("Er ging in den Regen.");
   await store().open("b", 0);
   expect(store().fix?.text).toBe("Kapitel eins.");
-  // One that says the same is another one.
+  // Another paragraph may have the same text.
   await store().open("b", 2);
   store().setText("Schluss.");
   await store().open("b", 3);
@@ -224,7 +224,7 @@ test("while a paragraph of the page is a card, or the pen is out, the text can't
   expect(caps()).toEqual([false, false, false, true]);
   useReaderStore.getState().setCurrentPage(buildPage(2, sentences.slice(-1), 20));
   expect(caps()).toEqual([true, true, true, true]);
-  // Another book has a paragraph of that number, too.
+  // Another book has a paragraph with the same number.
   useReaderStore.getState().setBook({ id: "c" } as Book);
   useReaderStore.getState().setCurrentPage(buildPage(1, sentences, 20));
   expect(caps()).toEqual([true, true, true, true]);

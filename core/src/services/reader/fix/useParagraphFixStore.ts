@@ -14,34 +14,34 @@ import type { ReaderState } from "../readerState.ts";
 import { showReaderToast } from "../showReaderToast.ts";
 import { useReaderStore } from "../useReaderStore.ts";
 
-/** The shortest time that a notice can be read in. */
+/** How long the notice of a correction is shown at least, so that it can be read. */
 const FIX_TOAST_HOLD_MS = 2200;
 
 export interface ParagraphFix {
   bookId: string;
   paragraphIdx: number;
-  /** As it is being corrected. */
+  /** The text as it is being corrected. */
   text: string;
-  /** Before the first correction. */
+  /** The text before the first correction. */
   originalText: string;
 }
 
 interface ParagraphFixState {
   fix: ParagraphFix | null;
-  /** Those that were left without a decision. Each goes on when its paragraph is opened again. */
+  /** Corrections that were neither saved nor given up. Each goes on when its paragraph is opened again. */
   left: readonly ParagraphFix[];
   isSaving: boolean;
-  /** After a save, while the book gets its new pages. */
+  /** True after a save, while the book gets its new pages. */
   isRebuilding: boolean;
   open(bookId: string, paragraphIdx: number): Promise<void>;
   setText(text: string): void;
   /** Brings the original text back into the editor. */
   revert(): void;
-  /** Gives up what was typed. */
+  /** Drops what was typed. */
   close(): void;
   leave(): void;
   save(): Promise<void>;
-  /** Takes the corrections of a paragraph back, which may have none of its text left to select. */
+  /** Takes back the corrections of a paragraph. It may have no text left on the page by which it could be opened. */
   undo(bookId: string, paragraphIdx: number): Promise<void>;
 }
 
@@ -55,7 +55,7 @@ export const useParagraphFixStore = create<ParagraphFixState>((set, get) => ({
     const fix = await openParagraphFix(bookId, paragraphIdx);
     if (!fix) return;
     useReaderStore.getState().setSelectedWord(null);
-    // Another one may still be open, on a page that was left.
+    // Another correction may still be open, on a page that was left.
     get().leave();
     const left = [...unfinished.read(), ...get().left];
     unfinished.write([]);
@@ -85,7 +85,10 @@ export const useParagraphFixStore = create<ParagraphFixState>((set, get) => ({
   },
 }));
 
-/** Those that an earlier window has left, until the first one is opened in this one. */
+/**
+ * The unfinished corrections of an earlier window. This window takes them over when the first paragraph is opened in
+ * it.
+ */
 const unfinished = keptForNextStart<readonly ParagraphFix[]>("corvane-unfinished-fixes", []);
 
 function keepUnfinished(): void {
@@ -95,15 +98,15 @@ function keepUnfinished(): void {
   useParagraphFixStore.setState({ left: [] });
 }
 
-/** Paragraphs are numbered anew with each layout. */
+/** Paragraphs are numbered anew with each layout, so the text has to be the same, too. */
 const isSameParagraph = (a: ParagraphFix, b: ParagraphFix) =>
   a.bookId === b.bookId && a.paragraphIdx === b.paragraphIdx && a.originalText === b.originalText;
 
 async function openParagraphFix(bookId: string, paragraphIdx: number): Promise<ParagraphFix | null> {
-  // Between two layouts the sentences may still be those from before the last correction.
+  // While the book is laid out, its sentences may still be those from before the last correction.
   await untilLaidOut();
   const { sentenceReader } = useReaderStore.getState();
-  // The pages are there a little earlier than all sentences are stored.
+  // The pages are ready a little before all sentences are stored.
   await sentenceReader?.awaitReady();
   const { book, sentenceReader: newest } = useReaderStore.getState();
   if (!sentenceReader || newest !== sentenceReader || book?.id !== bookId) return null;
@@ -159,7 +162,7 @@ async function rebuildPages(bookId: string): Promise<void> {
   if (latestRebuild === rebuild) useParagraphFixStore.setState({ isRebuilding: false });
 }
 
-/** The paragraph of the page that is shown as a card, to be corrected. */
+/** The number of the paragraph that is being corrected, if it is on the page. */
 export function activeFixParagraph(): number | null {
   return paragraphOnPage(useParagraphFixStore.getState().fix, useReaderStore.getState());
 }

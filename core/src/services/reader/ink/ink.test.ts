@@ -24,7 +24,7 @@ test("a stored stroke comes back without drifting", () => {
   expect(Math.max(...errors)).toBeLessThanOrEqual(0.005 * origin.unit + 1e-9);
 });
 
-/** "One two, three" over two lines. */
+/** The word boxes of "One two, three" on two lines. */
 const atoms = [
   { l: 0, r: 30, t: 0, b: 20, s: 0, e: 3 },
   { l: 35, r: 65, t: 0, b: 20, s: 4, e: 7 },
@@ -89,13 +89,13 @@ test("a mark that goes on on the next page keeps its end when its beginning is m
   const page = buildPage(1, sentences.slice(0, 1), 20);
   const mark = { rawStart: 4, rawEnd: 22, exact: "Regen fiel. Es war" } as InkMark;
   const moved = applyDisplayRangeToMark(mark, page, { start: 0, end: page.displayText.length });
-  // What it says stays, too: only a part of that is here.
+  // The mark's text stays, too, since only a part of it is on this page.
   expect(moved).toEqual({ rawStart: 0, rawEnd: 22, exact: mark.exact });
-  // One that ends with the page, or begins with the next, is on that page alone.
+  // A mark that ends with the page, or begins with the next one, is on that page alone.
   const next = buildPage(2, sentences.slice(1), 20);
   const shorter = applyDisplayRangeToMark(mark, next, { start: 0, end: 2 });
   expect(shorter).toEqual({ rawStart: 4, rawEnd: 18, exact: mark.exact });
-  // While it is being dragged, it alone is drawn so.
+  // While a mark is being dragged, only that one is drawn with its new range.
   const dragged = ["a", "b"].map((id) => markRangeWithDraft({ ...mark, id }, next, { id: "a", start: 0, end: 2 }));
   expect(dragged).toEqual([shorter, { ...mark, id: "b" }]);
   expect([touchesPage(mark, page), touchesPage(mark, next)]).toEqual([true, true]);
@@ -125,12 +125,12 @@ test("a highlight over the end of the page shows its first part there, and joins
     { d: "M105.3 9.3 L294.8 10.0", w: 15 },
     { d: "M5.3 40.0 L194.8 41.3", w: 15 },
   ]);
-  // The rest is on the next one.
+  // The rest of the highlight is on the next page.
   const next = { rawStart: 60, rawEnd: 120 } as Page;
   expect(inkWashesOfMark(mark, rects, next, { rawStart: 20, rawEnd: 100 }).map(({ d }) => d)).toEqual([
     "M105.3 11.3 L294.8 10.0",
     "M5.3 40.0 L194.8 39.3",
   ]);
-  // Other marks aren't filled.
+  // Only highlights are filled.
   expect(inkWashesOfMark({ ...mark, kind: "underline" }, rects, page, { rawStart: 20, rawEnd: 100 })).toEqual([]);
 });

@@ -14,7 +14,7 @@ test("a mark is tied to its words in the book, and its stroke to their line, wha
   const page = buildPage(2, sentences.slice(1), 20);
   const root = document.createElement("p");
   root.textContent = page.displayText;
-  // One line, on which each character is as wide.
+  // All text is on one line, and all characters are equally wide.
   vi.spyOn(Range.prototype, "getClientRects").mockImplementation(function (this: Range) {
     const from = displayOffsetOfPoint(root, this.startContainer, this.startOffset);
     const to = displayOffsetOfPoint(root, this.endContainer, this.endOffset);

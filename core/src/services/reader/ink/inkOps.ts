@@ -6,12 +6,12 @@ import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { InkMark } from "#core/data/backend/records/ink.ts";
 import { getInkRepository } from "#core/data/repositories.ts";
 
-/** What the backend takes. */
+/** The largest mark that the backend accepts. */
 export const INK_BODY_MAX_BYTES = 256 * 1024;
 
 export type InkSaveError = "tooLarge" | "failed";
 
-/** None of these ever fails: what goes wrong is logged, and told by the answer. */
+/** None of the functions in this file ever fails: what goes wrong is logged, and the result tells of it. */
 
 export async function fetchInkMarks(bookId: string): Promise<InkMark[] | null> {
   try {

@@ -33,12 +33,12 @@ export function endsOnPage({ rawStart, rawEnd }: InkMark, page: Page): Record<Ra
   return { start: rawStart >= page.rawStart, end: rawEnd <= page.rawEnd };
 }
 
-/** The raw range to draw. */
+/** The mark's range as it has to be drawn: while one of its ends is being dragged, that of the draft. */
 export function markRangeWithDraft(mark: InkMark, page: Page, draft: RangeDraft | null) {
   return draft?.id === mark.id ? applyDisplayRangeToMark(mark, page, draft) : mark;
 }
 
-/** What an edit on this page makes of the mark; an end that lies on another page stays. */
+/** Gives the mark the edited range. An end that lies on another page stays where it is. */
 export function applyDisplayRangeToMark(
   mark: InkMark,
   page: Page,
@@ -52,12 +52,12 @@ export function applyDisplayRangeToMark(
   };
 }
 
-/** What a range grows and shrinks by. A segment that breaks over two lines counts once. */
+/** The units by which a range grows and shrinks. A segment that is broken over two lines counts once. */
 export function rangeAtoms(segments: readonly WordRect[]): WordRect[] {
   return segments.filter(({ s }, at) => s !== segments[at - 1]?.s);
 }
 
-/** Moves one end by some atoms, unless nothing would be left. */
+/** Moves one end of the range by some atoms, unless nothing would be left. */
 export function nudgeRangeByAtoms(
   atoms: readonly WordRect[],
   range: DisplayRange,
@@ -70,7 +70,7 @@ export function nudgeRangeByAtoms(
   return withEndAt(range, end, atoms[Math.max(0, Math.min(atoms.length - 1, from + step))]);
 }
 
-/** The end follows the atom nearest to a point. */
+/** Moves one end of the range to the atom nearest to a point. */
 export function rangeEndAtPoint(
   atoms: readonly WordRect[],
   range: DisplayRange,
@@ -99,7 +99,7 @@ export function pointInRects(rects: readonly Rect[], { x, y }: InkPoint): boolea
   return rects.some((rect) => x >= rect.x && x <= rect.x + rect.w && y >= rect.y && y <= rect.y + rect.h);
 }
 
-/** The sentence that the mark begins in. */
+/** The text of the sentence in which the mark begins. */
 export function markQuoteText({ rawStart, exact }: Pick<InkMark, "rawStart" | "exact">, page: Page | null): string {
   const sentence = page && sentenceAtRawOffset(page.sentences, rawStart);
   return (sentence && authorsText(sentence).trim()) || exact;

@@ -7,14 +7,14 @@ import { decodeStroke, type InkPoint, strokePathData } from "./strokes.ts";
 export interface InkWash {
   /** An SVG path in pixels. */
   d: string;
-  /** Its width in pixels. */
+  /** The width of the stroke in pixels. */
   w: number;
 }
 
 const WASH_WIDTH = 0.76;
 const WOBBLE_FACTOR = 0.5;
 const WOBBLE_LIMIT = 0.15;
-/** A wash's ends are round and would reach beyond the words. */
+/** How far a wash stays inside the words, as a part of its width. Its ends are round and would reach beyond them. */
 const END_INSET = 0.35;
 const IN_LINES = { x: 0, y: 0, unit: 1 };
 

@@ -16,7 +16,7 @@ export interface InkGesture {
 const COVERED_SHARE = 0.34;
 const BAND_SLACK_X = 3;
 
-/** `words` in the order of the text. Null for a stroke that marks nothing. */
+/** Tells what a stroke means for `words`, which have to be in the order of the text. Null when it marks nothing. */
 export function recognizeInkGesture(
   points: readonly InkPoint[],
   tool: InkTool,
@@ -60,7 +60,7 @@ function nearestWordRect({ x, y }: InkPoint, words: readonly WordRect[]): WordRe
   return under ?? leastBy(words, distanceTo);
 }
 
-/** The first of those with the smallest value. */
+/** The item with the smallest value, the first one if there are several. */
 export function leastBy<T>(items: readonly T[], measure: (item: T) => number): T | undefined {
   let least: { item: T; value: number } | undefined;
   for (const item of items) {
@@ -111,7 +111,7 @@ function wordsInCircle(points: readonly InkPoint[], words: readonly WordRect[], 
   return most ? [most] : [];
 }
 
-/** The last point counts as joined to the first. */
+/** Whether a point lies inside a polygon, whose last point is joined to its first. */
 export function pointInPolygon(polygon: readonly InkPoint[], x: number, y: number): boolean {
   return polygon.reduce((isInside, point, at) => {
     const before = polygon.at(at - 1) as InkPoint;

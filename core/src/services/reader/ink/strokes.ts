@@ -19,12 +19,12 @@ export interface StrokeBounds {
   h: number;
 }
 
-/** The sheet of a handwritten note has a line every 32 pixels. */
+/** The strokes of a handwritten note are measured in lines of its sheet, which are 32 pixels apart. */
 export const INK_PAD_ORIGIN: StrokeOrigin = { x: 0, y: 0, unit: 32 };
 const INK_TAP_SLOP_PX = 4;
 const INK_TAP_MAX_POINTS = 3;
 
-/** Differences of rounded places: however long the stroke, nothing adds up to a drift. */
+/** Stores a stroke as the steps between its rounded points. So rounding errors don't add up, however long it is. */
 export function encodeStroke(points: readonly InkPoint[], { x, y, unit }: StrokeOrigin): EncodedStroke {
   let lastX = 0;
   let lastY = 0;
@@ -55,7 +55,7 @@ export function strokeSetOf(strokes: readonly (readonly InkPoint[])[], origin: S
   return { v: 1, strokes: strokes.map((points) => encodeStroke(points, origin)) };
 }
 
-/** As an SVG path. */
+/** The points as an SVG path. */
 export function strokePathData(points: readonly InkPoint[]): string {
   return points.map(({ x, y }, at) => `${at === 0 ? "M" : "L"}${x.toFixed(1)} ${y.toFixed(1)}`).join(" ");
 }
@@ -75,7 +75,7 @@ export function distanceBetween(a: InkPoint, b: InkPoint): number {
   return Math.hypot(a.x - b.x, a.y - b.y);
 }
 
-/** A pen that is put down hardly ever stays on one pixel. */
+/** Whether a stroke was only a tap, in which a pen hardly ever stays on one pixel. */
 export function isInkTap(points: readonly InkPoint[]): boolean {
   const [first, last] = [points[0], points.at(-1)];
   return !!first && !!last && points.length <= INK_TAP_MAX_POINTS && isWithinTapSlop(first, last);

@@ -170,12 +170,12 @@ test("of two quick changes the first one's answer doesn't undo the second", asyn
 
 test("a deleted mark can be had back under its own id until one turns to something else", async () => {
   await store().addMark(mark("a"));
-  // Whoever draws one may want to do something with it.
+  // A new mark is selected, since the reader may want to do something with it.
   expect(store().selectedId).toBe("a");
   useInkStore.setState({ padId: "a" });
   await store().removeMark("a");
   expect(store()).toMatchObject({ selectedId: null, padId: null });
-  // A second press brings no second one.
+  // Pressing twice brings the mark back only once.
   expect(await Promise.all([store().undoDelete(), store().undoDelete()])).toEqual([true, false]);
   expect(shown()).toEqual([`a ${RED}`]);
   expect((await HybridInkRepository.listByBook(bookId)).marks).toHaveLength(1);

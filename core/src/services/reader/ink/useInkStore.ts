@@ -17,12 +17,12 @@ interface InkState {
   /** The mark that is being edited, and the point of the window at which it was tapped. */
   selectedId: string | null;
   tappedAt: InkPoint | null;
-  /** The last deleted mark, as long as it can be had back. */
+  /** The last deleted mark, as long as the deletion can be undone. */
   deleted: InkMark | null;
   /** The mark whose handwritten note is open, and the window box that the note stands beside. */
   padId: string | null;
   padAnchor: Rect | null;
-  /** What was written there and couldn't be saved. */
+  /** What was written in that note and couldn't be saved. */
   unsavedPad: StrokeSet | null;
 }
 
@@ -46,11 +46,14 @@ const noInk: InkState = { bookId: null, marks: [], ...nothingSelected, ...noPad 
 
 /** The ink of the open book. Every change shows at once and is taken back when it can't be saved. */
 export const useInkStore = create<InkState & InkActions>((set, get) => {
-  /** Leaves a mark alone that has been changed again since: what is newer has a save of its own. */
+  /**
+   * Replaces a mark by what came of saving it. A mark that was changed again since is left alone: that change is saved
+   * by itself.
+   */
   const settle = (sent: InkMark, settled: InkMark | null) =>
     set(({ marks }) => ({ marks: marks.flatMap((mark) => (mark !== sent ? mark : (settled ?? []))) }));
 
-  /** The last saved version of those that are still being saved. */
+  /** The last saved version of each mark that is still being saved. */
   const savedVersions = new WeakMap<InkMark, InkMark>();
 
   const save = async (mark: InkMark, previous: InkMark | null): Promise<SaveResult> => {
@@ -76,13 +79,13 @@ export const useInkStore = create<InkState & InkActions>((set, get) => {
   return {
     ...noInk,
     async load(bookId) {
-      // A book that is opened again shows what it had until its list comes.
+      // A book that is opened again shows its former marks until the list has come.
       if (get().bookId !== bookId) set({ ...noInk, bookId });
       const { marks: before } = get();
       const loaded = await fetchInkMarks(bookId);
       if (!loaded || get().bookId !== bookId) return;
       const { marks, padId } = get();
-      // Somebody writes beside that one: it has to stay what they began with.
+      // The mark whose note is being written stays as it was when the writing began.
       const untouched = before.filter(({ id }) => id !== padId);
       set({ marks: withChangesSince(untouched, loaded, marks) });
     },

@@ -18,7 +18,7 @@ test("a book has its chapters, but none of one that was left while they were loo
   expect(titles()).toEqual([]);
   await ensureTocSet("Eins\n\nEs regnete.", chapters, new AbortController().signal);
   expect(titles()).toEqual(["Eins"]);
-  // In a book without chapters its reader may have made some.
+  // Readers can add chapters to a book that has none.
   const own = { id: "c", title: "Regen", level: 1, rawStart: 6, hidden: false } as ManualTocEntry;
   await ensureTocSet("Eins\n\nEs regnete.", { stored: [], manual: [own] }, new AbortController().signal);
   expect(titles()).toEqual(["Regen"]);

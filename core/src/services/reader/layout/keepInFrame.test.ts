@@ -12,7 +12,7 @@ test.each([
   document.body.innerHTML = `<style>p { font-size: 20px; line-height: 30px }</style><div><p class="reader-content"></p></div>`;
   const page = document.querySelector("div")!;
   const text = document.querySelector("p")!;
-  // Left from the page before.
+  // The line height is left over from the page before.
   text.style.lineHeight = "1";
   Object.defineProperties(page, { scrollHeight: { value: height }, clientHeight: { value: FRAME } });
   Object.defineProperty(text, "offsetHeight", { value: FRAME });

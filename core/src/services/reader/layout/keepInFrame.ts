@@ -1,9 +1,9 @@
-/** Lines may stand closer together by so much, which nobody notices. More text than that has to be scrolled to. */
+/** How much closer lines may stand without being noticed. A page with more excess text has to be scrolled. */
 const MAX_TIGHTENING = 0.12;
 
 /**
- * A page of a long book may hold a line more than was measured. Its lines then stand a little closer together, so that the
- * last one is seen.
+ * Moves the lines of a page a little closer together if the last one wouldn't be seen. A page of a long book may hold a
+ * line more than was measured.
  */
 export function keepInFrame(pageElement: HTMLElement): void {
   const text = pageElement.querySelector<HTMLElement>(".reader-content");

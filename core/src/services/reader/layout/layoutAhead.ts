@@ -50,7 +50,7 @@ export async function layOutAhead(
         controller.close();
       } catch (error) {
         controller.error(error);
-        // Then the book is laid out when it is opened.
+        // The book is then laid out when it is opened.
         newBook.layout = undefined;
       } finally {
         page.remove();

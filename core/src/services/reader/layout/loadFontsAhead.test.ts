@@ -19,7 +19,7 @@ test("a text's fonts are loaded piece by piece, until there is all or its reader
     );
     await vi.runAllTimersAsync();
     await loading;
-    // Whenever fonts come, all text is drawn anew.
+    // The files come with pauses, since the browser draws all text anew after each of them.
     expect(times.every((time, at) => at === 0 || time - times[at - 1]! >= 300)).toBe(true);
     const loaded = asked.join("");
     expect(text.startsWith(loaded)).toBe(true);

@@ -5,15 +5,18 @@ import { type LoadPageFonts, pageFontLoader } from "#core/text/pagination/pageFo
 import { useReadingPrefsStore } from "../preferences/useReadingPrefsStore.ts";
 
 const PAGE_CHARS = 700;
-/** Most of the characters that a book uses at all. */
+/** A beginning of this length has most of the characters that the whole book uses. */
 const BEGINNING_CHARS = 20_000;
-/** Some pages. */
+/** The length of some pages. */
 const DRAWN_CHARS = 2000;
-/** Whenever files have come, the browser draws all text anew, so they come seldom and many together. */
+/**
+ * The pause between two loads. The browser draws all text anew when files have come, so they come seldom and many
+ * together.
+ */
 const PAUSE_MS = 300;
 const GROWTH = 4;
 
-/** Loads what a text is drawn in, always some pages ahead of who reads it, until there is all or nobody wants it any more. */
+/** Loads the fonts of a text some pages ahead of the reader, until all are there or `signal` ends it. */
 export async function loadFontsAhead(loadFonts: LoadPageFonts, text: string, signal: AbortSignal): Promise<void> {
   for (let start = 0, size = PAGE_CHARS; start < text.length && !signal.aborted; start += size, size *= GROWTH) {
     await loadFonts([text.slice(start, start + size)]);
@@ -21,7 +24,7 @@ export async function loadFontsAhead(loadFonts: LoadPageFonts, text: string, sig
   }
 }
 
-/** For a book that is about to be put on the shelf, and then opened. */
+/** Loads the fonts of a book that is about to be put on the shelf and opened. */
 export async function loadFontsOfNewBook({ text, language }: ImportedBook): Promise<void> {
   const beginning = text.slice(0, BEGINNING_CHARS);
   if (!hasCjkCharacter(beginning)) return;
@@ -43,7 +46,10 @@ export async function loadFontsOfNewBook({ text, language }: ImportedBook): Prom
   sample.remove();
 }
 
-/** For the text of the open book. `pageElement` is the visible page; undefined while there is none. */
+/**
+ * Gives the function that loads fonts for the open book's text. `pageElement` is the visible page; undefined while
+ * there is none.
+ */
 export function bookFontLoader(pageElement: HTMLElement | null): LoadPageFonts | undefined {
   const measuringPage = pageElement?.parentElement?.querySelector("[data-reader-probe]");
   if (!measuringPage) return undefined;

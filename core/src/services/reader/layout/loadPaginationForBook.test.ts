@@ -74,7 +74,7 @@ test.each([
 ])("pages that were laid out for %s are not shown", async (_name, change, sanitizer) => {
   await openStoredBook("Anna", null, sanitizer);
   await loadPaginationForBook({ layoutKey: { ...layoutKey, ...change }, pageElement });
-  // Nothing can be measured here.
+  // There are no stored pages, and in a test nothing can be measured.
   expect(shown()).toMatchObject({ paginationState: "failed", text: undefined });
 });
 
@@ -82,7 +82,7 @@ test("a layout that can't be made says so, keeps the page, and can be tried agai
   await openStoredBook("Anna");
   await loadPaginationForBook({ layoutKey, pageElement });
   useReaderStore.getState().setRepaginating(true);
-  // Nothing can be measured here.
+  // In a test nothing can be measured, so new pages can't be made.
   await loadPaginationForBook({ layoutKey: { ...layoutKey, fontSize: 30 }, pageElement });
   expect(shown()).toEqual({ paginationState: "failed", totalPages: 3, text: "Anna one. ", repaginating: false });
   expect(useReaderStore.getState().toastAction).toBe("retry-page");
@@ -129,6 +129,6 @@ test("what was asked of another book, of an older text or before the last layout
   expect(shown()).toMatchObject({ paginationState: "ready", text: "Carla one. " });
   await memory.database.exec("UPDATE sentence_meta SET page_width = 500 WHERE content_hash = 'Carla'");
   await loadPaginationForBook({ layoutKey, pageElement });
-  // It needs new pages by now, and nothing can be measured here.
+  // The book needs new pages by now, and in a test nothing can be measured.
   expect(shown()).toMatchObject({ paginationState: "failed" });
 });

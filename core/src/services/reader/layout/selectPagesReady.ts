@@ -6,7 +6,7 @@ export const selectPagesReady =
   ({ paginationState, cachedLayoutKey }: ReaderState): boolean =>
     paginationState === "ready" && cachedLayoutKey?.fontSize === fontSize;
 
-/** 0 while the pages are not ready. */
+/** The number of pages for a font size; 0 while they are not ready. */
 export const selectReadyTotalPages =
   (fontSize: number) =>
   (state: ReaderState): number =>

@@ -70,7 +70,7 @@ test("of a book that is about to be opened the first page's fonts come first, an
   const [first, second] = asked.splice(0);
   expect([first?.lang, CHINESE.startsWith(first!.text), second?.text.startsWith(CHINESE)]).toEqual(["zh", true, true]);
   expect(first!.text.length).toBeLessThan(CHINESE.length / 2);
-  // A long book uses hardly any characters that its beginning doesn't.
+  // The beginning of a long book has nearly all of its characters.
   expect(second!.text.length).toBeLessThan(CHINESE.length * 10);
   expect(document.body.innerHTML).toBe("");
 });

@@ -5,12 +5,12 @@ import { useReaderFontFamily } from "../preferences/effectivePrefs.ts";
 import { useReaderStore } from "../useReaderStore.ts";
 import { bookFontLoader, loadFontsAhead } from "./loadFontsAhead.ts";
 
-/** No page is shown before so much text has been measured. */
+/** The length of text that is measured before the first page is shown. */
 const MEASURED_CHARS = 12_000;
 
 /**
- * Fonts for Chinese, Japanese and Korean come in hundreds of files, of which each page needs dozens. They are loaded before
- * the page is there: a browser would draw it in other fonts first, and then anew for each file that comes.
+ * Loads the fonts for Chinese, Japanese and Korean before the page is there. They come in hundreds of files, of which
+ * each page needs dozens: a browser would draw the page in other fonts first, and then anew for each file that comes.
  */
 export function useFontsAhead(pageElement: HTMLElement | null): void {
   const bookId = useReaderStore((state) => state.book?.id);

@@ -30,7 +30,7 @@ function Reader({ width, height = 800 }: { width: number; height?: number }) {
 const open = (id: string) =>
   useReaderStore.getState().setBook({ id, contentHash: id, content: "", language: "de" } as Book);
 const findPlace = () => useReaderStore.setState({ serverAnchorText: null, serverRawStart: null });
-/** What has been laid out since it was last asked. */
+/** The layouts that were made since this was last called. */
 const laidOut = () => layouts.splice(0);
 
 beforeEach(() => {
@@ -52,7 +52,7 @@ test("a book is laid out at once, as soon as its place and its text size are kno
   act(() => useBookPrefsStore.setState({ status: "ready" }));
   expect(laidOut()).toEqual([]);
   act(findPlace);
-  // Nothing fits on a page without a size.
+  // Without a size of the page, nothing can be laid out.
   expect(laidOut()).toEqual([]);
   rerender(<Reader width={600} />);
   expect(laidOut()).toEqual(["Anna 600"]);
@@ -70,19 +70,19 @@ test("a book is laid out at once, as soon as its place and its text size are kno
   rerender(<Reader width={630} height={700} />);
   await act(() => vi.runAllTimersAsync());
   expect(laidOut()).toEqual(["Anna 630"]);
-  // So does another text of the book.
+  // A changed text of the book is laid out anew, too.
   act(() => useReaderStore.setState(({ book }) => ({ book: { ...book, contentHash: "new" } as Book })));
   await act(() => vi.runAllTimersAsync());
   expect(laidOut()).toEqual(["Anna 630"]);
 
-  // A corrected text needs new pages now, and the ones that were planned no more.
+  // A corrected text gets its new pages at once, and the layout that was planned is dropped.
   rerender(<Reader width={640} />);
   isLaidOut = new Promise(() => {});
   const goOn = vi.fn();
   await act(async () => void useReaderStore.getState().requestRepagination?.().then(goOn));
   await act(() => vi.advanceTimersByTimeAsync(20_000));
   expect([laidOut(), goOn.mock.calls.length]).toEqual([["Anna 640 from scratch"], 0]);
-  // Whoever asked for them doesn't wait for ever.
+  // Whoever asked for new pages doesn't wait for ever.
   await act(() => vi.runAllTimersAsync());
   expect(goOn).toHaveBeenCalled();
 
@@ -92,18 +92,18 @@ test("a book is laid out at once, as soon as its place and its text size are kno
     findPlace();
   });
   expect(laidOut()).toEqual([]);
-  // It can be read without them, too.
+  // If the book's own settings can't be read, it is laid out without them.
   act(() => useBookPrefsStore.setState({ status: "error" }));
   expect(laidOut()).toEqual(["Berta 640"]);
   act(() => useBookPrefsStore.setState({ prefs: { fontSize: 23 } }));
   await act(() => vi.runAllTimersAsync());
   expect(laidOut()).toEqual(["Berta 640"]);
-  // So does another font.
+  // Another font needs a new layout, too.
   act(() => useBookPrefsStore.setState({ prefs: { fontSize: 23, fontPerLanguage: { de: "garamond" } } }));
   await act(() => vi.runAllTimersAsync());
   expect(laidOut()).toEqual(["Berta 640"]);
   rerender(null);
   expect(laidOut()).toEqual(["the end"]);
-  // Nobody can ask for pages where there is none to be measured.
+  // Without a page on screen nobody can ask for a new layout.
   expect(useReaderStore.getState().requestRepagination).toBeNull();
 });

@@ -6,9 +6,9 @@ import { isSettledStatus, useReadingPrefsStore } from "../preferences/useReading
 import { useReaderStore } from "../useReaderStore.ts";
 import { endLayout, loadPaginationForBook } from "./loadPaginationForBook.ts";
 
-/** While a window is resized or a text size chosen, there is more to come. */
+/** How long a new layout waits, since more changes follow while a window is resized or a text size chosen. */
 const LATER_DELAY_MS = 300;
-/** Whoever asked for new pages goes on after that time, even if they are still to come. */
+/** After this time, whoever asked for new pages goes on without them. */
 const REPAGINATION_PATIENCE_MS = 25_000;
 
 /**
@@ -57,6 +57,6 @@ export function usePaginationCache(pageWidth: number, pageHeight: number, pageEl
     };
   }, [isReadyToRun, bookId, contentHash, fontSize, fontFamily, pageWidth, pageHeight, pageElement]);
 
-  // Before the page is gone from the document, since nothing can be measured without it.
+  // The layout ends before the page leaves the document, since nothing can be measured without it.
   useLayoutEffect(() => endLayout, []);
 }

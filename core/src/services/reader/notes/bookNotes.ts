@@ -11,16 +11,16 @@ import { withChangesSince } from "../withChangesSince.ts";
 import { createNoteInDB, deleteNoteInDB, loadNotes, updateNoteInDB } from "./noteOps.ts";
 import { keepUnsavedNote, takeUnsavedNotes, type UnsavedNote } from "./unsavedNotes.ts";
 
-/** What a note is written on: a passage of the page, or a note there is. */
+/** What a note is written on: a passage of the page, or an existing note. */
 export interface NoteInput {
   text: string;
-  /** Where it was asked for, in the window. */
+  /** The point of the window at which the note was asked for. */
   position: { x: number; y: number };
   rawRange?: { rawStart: number; rawEnd: number };
   existingNote?: Note;
 }
 
-/** What the reader writes and chooses. */
+/** What the reader enters in a note. */
 export interface NoteValues {
   note: string;
   color: NoteColor;
@@ -31,7 +31,10 @@ type Toast = Parameters<typeof showReaderToast>[0];
 
 let saving: Promise<boolean> | undefined;
 
-/** Keeps the open book's notes in the reader's store. None of these ever fails: a toast tells of what goes wrong. */
+/**
+ * These functions keep the open book's notes in the reader's store. None of them ever fails: a toast tells of what goes
+ * wrong.
+ */
 
 export async function loadNotesIntoStore(bookId: string): Promise<void> {
   const { readingNotes: before, setNotesLoading } = useReaderStore.getState();
@@ -39,7 +42,7 @@ export async function loadNotesIntoStore(bookId: string): Promise<void> {
   const unsaved = takeUnsavedNotes(bookId);
   for (const note of unsaved) if (!note.id) void storeUnsavedNote(note);
   const notes = await loadNotes(bookId);
-  // Only the list brings those that were changed.
+  // Unsaved changes need the list, which brings the notes that they change.
   for (const note of unsaved) if (note.id) void (notes ? storeUnsavedNote(note) : keepUnsavedNote(note));
   if (!isBookOpen(bookId)) return;
   setNotesLoading(false);
@@ -47,7 +50,7 @@ export async function loadNotesIntoStore(bookId: string): Promise<void> {
   if (notes) setReadingNotes(withChangesSince(before, notes, now));
 }
 
-/** Tells whether the note is saved. One at a time: a second press of the button is not a second note. */
+/** Saves a note and tells whether that worked. While one is being saved, a second press of the button does nothing. */
 export async function saveNote(input: NoteInput, values: NoteValues): Promise<boolean> {
   const { book, noteSaving, setNoteSaving } = useReaderStore.getState();
   if (noteSaving) return false;
@@ -56,14 +59,14 @@ export async function saveNote(input: NoteInput, values: NoteValues): Promise<bo
     saving = input.existingNote ? editNote(input.existingNote, values) : createNote(input, values);
     return await saving;
   } finally {
-    // Another book has notes of its own to save.
+    // If another book is open by now, its notes have a state of their own.
     if (useReaderStore.getState().book?.id === book?.id) setNoteSaving(false);
   }
 }
 
 /**
- * Keeps a note until its book is opened again, for the window closes or the session has ended. One that is being saved, too:
- * should it arrive, the second try is known as the same.
+ * Keeps a note until its book is opened again, because the window closes or the session has ended. A new note that is
+ * being saved is kept with its id, so that it isn't there twice if it arrives.
  */
 export function keepNoteWhenClosing(input: Omit<NoteInput, "position">, values: NoteValues): void {
   const note = unsavedNote(input, values);
@@ -72,9 +75,9 @@ export function keepNoteWhenClosing(input: Omit<NoteInput, "position">, values: 
   keepUnsavedNote(onItsWay && editedFields(onItsWay, note).length === 0 ? onItsWay : note);
 }
 
-/** Saves what stands in an editor that closes, and was not given up. What can't be stored is kept. */
+/** Saves what an editor held when it was closed without giving it up. If that fails, it is kept for later. */
 export async function keepNote(input: NoteInput, values: NoteValues): Promise<void> {
-  // What is being saved would be there twice.
+  // A note that is being saved already would be there twice.
   if (useReaderStore.getState().noteSaving) return;
   const note = unsavedNote(input, values);
   if (note) await storeUnsavedNote(note);
@@ -85,7 +88,7 @@ function unsavedNote(input: Omit<NoteInput, "position">, values: NoteValues): Un
   return existingNote ? { ...existingNote, ...values, shown: existingNote } : newNote(input, values);
 }
 
-/** The new note that is on its way. */
+/** The new note that is being saved. */
 let beingCreated: UnsavedNote | undefined;
 
 async function createNote(input: NoteInput, values: NoteValues): Promise<boolean> {
@@ -118,12 +121,12 @@ function storeNote(draft: NoteCreateBody, uuid: string | undefined, toast: Toast
   });
 }
 
-/** The notes on their way whose text nobody has on the screen any more. */
+/** Notes that are being saved and whose text isn't on the screen any more. */
 const arriving = new Set<UnsavedNote>();
 
 globalThis.window?.addEventListener("pagehide", () => arriving.forEach(keepUnsavedNote));
 
-/** Until it is stored it is kept. */
+/** Stores a note that was left unsaved. If that fails, it is kept for the next time. */
 async function storeUnsavedNote(left: UnsavedNote): Promise<void> {
   const unsaved = { uuid: newUuid(), ...left };
   const { id, shown, uuid, bookId, page, highlightedText, startOffset, endOffset, title, note, color } = unsaved;
@@ -131,7 +134,7 @@ async function storeUnsavedNote(left: UnsavedNote): Promise<void> {
   arriving.add(unsaved);
   const changed = id && (await updateNoteInDB(id, { note, title, color }, shown));
   if (changed) showChanged(id, changed);
-  // One that was changed and is gone by now is made anew.
+  // If the note that was changed is gone by now, it is created anew.
   else if (!(await storeNote(anew, uuid, "settings.book.saveError"))) keepUnsavedNote(unsaved);
   arriving.delete(unsaved);
 }
@@ -143,7 +146,7 @@ onPersonLeaves({
   },
 });
 
-/** `shown` is what its writer began with. */
+/** Changes a note. `shown` is the note as its writer saw it. */
 export function editNote(shown: Note, values: NoteValues): Promise<boolean> {
   const { id: noteId } = shown;
   return attempt("editNote", { noteId }, "toast.noteSaveFailed", async () => {
@@ -153,7 +156,10 @@ export function editNote(shown: Note, values: NoteValues): Promise<boolean> {
   });
 }
 
-/** A note made offline gets another id once it was sent; the reader's store goes on with the one it knows. */
+/**
+ * Shows a changed note under the id that the reader's store knows: a note made offline gets another one when it is
+ * sent.
+ */
 function showChanged(knownId: string, note: Note): void {
   const { readingNotes, updateReadingNote, addReadingNote } = useReaderStore.getState();
   if (readingNotes.some(({ id }) => id === knownId)) updateReadingNote(knownId, { ...note, id: knownId });
@@ -168,7 +174,10 @@ export async function deleteNote(noteId: string): Promise<void> {
   });
 }
 
-/** Shows the toast for what fails. Only a fault of our own throws; what can't be stored was logged already. */
+/**
+ * Runs `work` and shows the toast if it fails. It throws only for faults of our own; a note that can't be stored has
+ * been logged already.
+ */
 async function attempt(
   what: string,
   about: Record<string, string>,

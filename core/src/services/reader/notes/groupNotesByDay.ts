@@ -6,7 +6,7 @@ export interface NotesOfDay {
   notes: Note[];
 }
 
-/** By the day on which they were written, here and not in Greenwich. What was changed last comes first. */
+/** Groups notes by the day on which they were written, in the reader's time zone. The one changed last comes first. */
 export function groupNotesByDay(notes: readonly Note[], locale: string): NotesOfDay[] {
   const dates = new Intl.DateTimeFormat(locale, { year: "numeric", month: "long", day: "numeric" });
   const days = Map.groupBy(notes, ({ createdAt }) => new Date(createdAt).toDateString());

@@ -1,6 +1,6 @@
 import type { NoteColor } from "#core/data/backend/records/notes.ts";
 
-/** As the editor offers them. */
+/** The colours in the order in which the editor offers them. */
 export const NOTE_COLOR_KEYS: readonly NoteColor[] = ["yellow", "green", "blue", "pink"];
 
 export const DEFAULT_NOTE_COLOR: NoteColor = "yellow";
@@ -12,7 +12,7 @@ const NOTE_COLOR_TOKEN: Record<NoteColor, string> = {
   pink: "--accent-note-pink",
 };
 
-/** A note's colour as a CSS value. Later versions may know more colours than this one. */
+/** A note's colour as a CSS value. Colours that this version doesn't know get the default. */
 export function noteColorVar(color: string): string {
   const token = Object.hasOwn(NOTE_COLOR_TOKEN, color) ? NOTE_COLOR_TOKEN[color as NoteColor] : undefined;
   return `var(${token ?? NOTE_COLOR_TOKEN[DEFAULT_NOTE_COLOR]})`;

@@ -14,7 +14,7 @@ import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { Note, NoteCreateBody, NoteUpdateBody } from "#core/data/backend/records/notes.ts";
 import { getNotesRepository } from "#core/data/repositories.ts";
 
-/** None of these ever fails: what goes wrong is logged, and told by null or false. */
+/** None of the functions in this file ever fails: what goes wrong is logged, and the result is null or false. */
 
 export async function loadNotes(bookId: string): Promise<Note[] | null> {
   try {

@@ -28,14 +28,14 @@ test("notes that overlap print no word twice, and those side by side are all the
   ]);
   const first = new Map([["Der", { id: "e", startOffset: 0, endOffset: 3 } as Note]]);
   expect(noteSegments("Der ", 0, page, first).map((segment) => segment.note?.id)).toEqual(["e", undefined]);
-  // What one paragraph begins, the next one ends.
+  // A note that begins in one paragraph can end in the next.
   const long = new Map([["Regen", { id: "d", startOffset: 4, endOffset: 28 } as Note]]);
   const rest = noteSegments("den Deich.", 19, page, long);
   expect(rest.map((segment) => [segment.text, segment.note?.id])).toEqual([
     ["den Deich", "d"],
     [".", undefined],
   ]);
-  // Paragraphs above and below have nothing of them.
+  // The paragraphs above and below the notes have no part of them.
   for (const [display, start] of [
     ["Der ", 0],
     ["Es war kalt.", 60],
@@ -49,7 +49,7 @@ test("a note is on the page that its passage begins on, and on no other", () => 
   const written = { startOffset: null, page: 2 } as Note;
   const page = { pageNumber: 2, rawStart: 20, rawEnd: 40 } as Page;
   expect(notesOnPage([...notes, written], page)).toEqual([notes[2], notes[3], written]);
-  // Also on the first words of the book.
+  // A note without a passage isn't shown on the first words of the book either.
   const first = { pageNumber: 1, rawStart: 0, rawEnd: 20 } as Page;
   expect(notesOnPage([...notes, written], first)).toEqual([notes[0], notes[1]]);
   const pages = [first, page].map(({ pageNumber, rawStart }) => ({ pageNumber, rawStart, firstSentenceIdx: 0 }));

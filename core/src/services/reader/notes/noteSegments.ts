@@ -4,7 +4,7 @@ import { type Page, pageDisplayToRaw, pageRawToDisplay } from "#core/text/pages/
 
 export interface NoteSegment {
   text: string;
-  /** Null for plain text. */
+  /** The note on this piece of text; null for plain text. */
   note: Note | null;
 }
 

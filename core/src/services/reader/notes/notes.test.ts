@@ -53,7 +53,7 @@ test("a note is written, changed and deleted", async () => {
   });
   const update = vi.spyOn(HybridNotesRepository, "update");
   expect(await saveNote({ ...passage(7), existingNote: note }, values("zwei"))).toBe(true);
-  // With what its writer saw: another computer may have changed the rest.
+  // The note as its writer saw it goes along, since another computer may have changed the rest.
   expect(update).toHaveBeenCalledWith(note?.id, values("zwei"), note);
 
   store().setReadingNotes([]);
@@ -104,7 +104,7 @@ test("a note that was being changed when its reader was signed out has the chang
 
   await adoptMirror({ id: "ann", isGuest: false });
   vi.spyOn(HybridNotesRepository, "listByBook").mockRejectedValueOnce(new Error("no answer"));
-  // Without the list the changes go on waiting.
+  // As long as the list can't be read, the changes go on waiting.
   await loadNotesIntoStore(annas);
   await loadNotesIntoStore(annas);
   await expect.poll(() => notesShown()).toEqual(["eins!", "weg!"]);
@@ -130,7 +130,7 @@ test("a note that is being saved when the window closes is there once", async ()
   await expect.poll(() => notesShown()).toEqual(["eins"]);
   expect((await HybridNotesRepository.listByBook(bookId)).notes).toHaveLength(1);
 
-  // Whoever writes on meanwhile loses nothing.
+  // Nothing is lost when the reader goes on writing while the note is saved.
   const savingAgain = saveNote(passage(9), values("zwei"));
   keepNoteWhenClosing(passage(9), values("zwei, drei"));
   await savingAgain;
@@ -150,7 +150,7 @@ test("a note whose editor closes while it is being saved is there once", async (
   await keepNote(passage(7), values("eins"));
   await saving;
   expect(notesShown()).toEqual(["eins"]);
-  // What is changed in it afterwards is kept, too.
+  // Later changes of the note are kept, too.
   await keepNote({ ...passage(7), existingNote: store().readingNotes[0] }, values("zwei"));
   expect(store().readingNotes).toMatchObject([values("zwei")]);
 });

@@ -2,10 +2,10 @@ import type { Note, NoteCreateBody } from "#core/data/backend/records/notes.ts";
 import { keptForNextStart } from "#core/session/keptForNextStart.ts";
 
 export interface UnsavedNote extends NoteCreateBody {
-  /** That of the note that it changes, and what this one was. */
+  /** For a changed note: its id, and the note as its writer saw it. */
   id?: string;
   shown?: Note;
-  /** Under which it was being saved: it may have arrived. */
+  /** The id under which the note was being saved. It may have arrived. */
   uuid?: string;
 }
 
@@ -15,7 +15,7 @@ export function keepUnsavedNote(note: UnsavedNote): void {
   unsaved.write([...unsaved.read(), note]);
 }
 
-/** Gives the notes that couldn't be stored, on one book or on all, once. */
+/** Gives the notes that couldn't be stored, of one book or of all, and forgets them. */
 export function takeUnsavedNotes(bookId?: string): UnsavedNote[] {
   const notes = unsaved.read();
   const isAsked = (note: UnsavedNote) => bookId === undefined || note.bookId === bookId;

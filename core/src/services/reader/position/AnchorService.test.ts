@@ -29,7 +29,7 @@ beforeEach(() => {
 });
 afterEach(() => memory.close());
 
-/** Two sentences to a page. */
+/** A book with two sentences on each page. */
 function newBook() {
   const cache = new SentenceCache(new SqliteSentenceStore(loadSqliteHost), "h");
   cache.beginCompute(layout);
@@ -60,7 +60,7 @@ test.each([
   await anchor.setByRestoreState(text, rawStart);
   expect(anchor.current().sentenceIdx).toBe(sentenceIdx);
   expect(saved).toHaveLength(saves);
-  // Where nothing was found, the place that is stored stays.
+  // If nothing was found, the stored place stays.
   await anchor.save();
   expect(saved).toHaveLength(saves + Number(sentenceIdx >= 0));
 });
@@ -108,7 +108,7 @@ test("a new layout leaves the anchor at its sentence as long as that is on the p
 test("of thousands of sentences the one is found that is most like the quotation, or stands there in the book's own letters", async () => {
   const texts = Array.from({ length: 2500 }, () => "It rained.\n");
   texts[1200] = "He slipped quickly inside the house.\n";
-  // Of two that are alike the first is meant.
+  // Of two sentences that are alike, the first one counts.
   texts[2300] = texts[1200]!;
   texts[2400] = "He slipped quickly away, rab\u00ADbit-like.\n";
   const text = texts.join("");

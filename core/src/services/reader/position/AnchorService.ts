@@ -8,7 +8,7 @@ import { savePlace } from "./unsavedPlaces.ts";
 /** The reader's place in a form that outlives every layout: what the sentence there begins with. */
 export interface Anchor {
   text: string;
-  /** -1 while not tied to a sentence. */
+  /** The number of the sentence; -1 while it isn't known. */
   sentenceIdx: number;
 }
 
@@ -24,7 +24,7 @@ export class AnchorService {
   readonly #rawContent: string;
   #anchor = EMPTY_ANCHOR;
   #rawStart: number | null = null;
-  /** A saved position that is still being looked for. A page that the reader has turned to is newer. */
+  /** A saved position that is still being looked for. It is dropped when the reader turns to a page. */
   #awaited: SavedPosition | null = null;
 
   constructor({ bookId, reader, rawContent }: { bookId: string; reader: SentenceReader; rawContent: string }) {
@@ -41,7 +41,7 @@ export class AnchorService {
     return this.#rawStart;
   }
 
-  /** Takes over the position of the layout before. */
+  /** Takes over the position that the reader had in the former layout. */
   hydrate(text: string, sentenceIdx: number, rawStart: number | null = null): void {
     this.#anchor = { text, sentenceIdx };
     this.#rawStart = rawStart;
@@ -102,7 +102,7 @@ export class AnchorService {
     this.hydrate(sentence.displayText.slice(0, ANCHOR_TEXT_MAX), sentence.sentenceIdx, sentence.rawStart);
   }
 
-  /** 0 to 1. */
+  /** How far the reader has come in the book, from 0 to 1. */
   computeProgress(): number {
     if (this.#rawStart === null || this.#rawContent.length === 0) return 0;
     return Math.min(1, Math.max(0, this.#rawStart / this.#rawContent.length));

@@ -4,8 +4,8 @@ import type { ReaderState } from "../readerState.ts";
 import { useReaderStore } from "../useReaderStore.ts";
 
 /**
- * The backend's answer came after the book was opened at the place known here, `openedAt`: goes to the backend's, if
- * the reader hasn't turned a page since. Waits for the pages.
+ * Goes to the place that the backend knows, when its answer came after the book was opened at `openedAt`, the place
+ * known here. Does nothing if the reader has turned a page since. Waits for the pages.
  */
 export async function followLatePlace(
   openedAt: number | null,

@@ -4,11 +4,11 @@ import { type SentenceRecord, sentenceAtRawOffset } from "#core/text/sentences/s
 import type { SentenceReader } from "#core/text/storage/SentenceReader.ts";
 
 const TOKEN_ALIGN_MIN = 3;
-/** Comparing words takes long enough to be felt, so the page gets its turn after this many sentences. */
+/** How many sentences are compared before the page gets a turn. Otherwise the reader would feel it. */
 const SENTENCES_AT_A_TIME = 1000;
 
 export interface SavedPosition {
-  /** What the sentence at the top of the page began with. */
+  /** The beginning of the sentence at the top of the page. */
   text: string;
   rawStart: number | null;
 }

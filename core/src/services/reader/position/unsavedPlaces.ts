@@ -3,10 +3,13 @@ import type { ProgressBody } from "#core/data/backend/records/books.ts";
 import { getBooksRepository } from "#core/data/repositories.ts";
 import { keptForNextStart } from "#core/session/keptForNextStart.ts";
 
-/** By the books' ids. */
+/** The places that couldn't be saved, by the ids of their books. */
 const unsaved = keptForNextStart<Record<string, ProgressBody>>("corvane-unsaved-places", {});
 
-/** Never fails: what can't be saved, as on a full disk, is kept until the book is opened again or its next page turned. */
+/**
+ * Saves the reader's place. Never fails: what can't be saved, as on a full disk, is kept until the book is opened again
+ * or its next page is turned.
+ */
 export async function savePlace(place: ProgressBody): Promise<void> {
   const { bookId } = place;
   try {

@@ -6,9 +6,9 @@ import type { ReaderState, ReadingPosition } from "../readerState.ts";
 import { useReaderStore } from "../useReaderStore.ts";
 
 /**
- * A place is written into the row that holds the book's text, which takes a tenth of a second in a very long one. Somebody
- * who leafs through it leaves the database free for most of the time. In any other book nothing may wait: the place would
- * be lost with a window that closes.
+ * From this length on, a text is so long that saving a place takes a tenth of a second, since it is written into the
+ * row that holds the text. Saves of such a book are followed by a rest, so that leafing through it leaves the database
+ * free for most of the time. In other books nothing waits: a place could be lost when the window closes.
  */
 const VERY_LONG_TEXT = 2_000_000;
 const REST_PER_WRITING_TIME = 9;
@@ -21,7 +21,7 @@ const LONGEST_REST_MS = 1000;
 export function useAnchorAutoSave(): void {
   useEffect(() => {
     const keep = ({ anchorService, currentPage }: ReaderState) => {
-      // The page is to be seen first.
+      // The page is shown before its place is saved.
       if (anchorService && currentPage) setTimeout(() => void keepPlace(anchorService, currentPage));
     };
     keep(useReaderStore.getState());
@@ -31,7 +31,7 @@ export function useAnchorAutoSave(): void {
   }, []);
 
   useEffect(() => {
-    // Also before the window closes.
+    // This also runs before the window closes.
     const sendWhatWaits = () => {
       if (document.visibilityState !== "hidden") return;
       endRest();
@@ -50,7 +50,8 @@ export async function keepPlace(anchor: ReadingPosition, page: Page): Promise<vo
     pageFirstSentenceIdx: page.sentences[0]?.sentenceIdx ?? null,
     turned: anchor.rawStart() !== before,
   });
-  // A book that is only opened, or laid out anew, leaves the reader where they were, on other devices too.
+  // Only a turned page is saved. A book that is just opened, or laid out anew, leaves the reader's place as it is, on
+  // other devices too.
   if (before !== null && anchor.rawStart() !== before) await saveInTurn(anchor);
 }
 
@@ -58,7 +59,7 @@ const waiting = new Map<ReadingPosition, Promise<void>>();
 let free = Promise.resolve();
 let endRest = () => {};
 
-/** Only the last place of those that come while others are written is written itself. */
+/** Saves the place after the save that is under way. Of places that come meanwhile, only the last one is saved. */
 function saveInTurn(anchor: ReadingPosition): Promise<void> {
   const planned = waiting.get(anchor);
   if (planned) return planned;

@@ -1,16 +1,16 @@
 export const SAVE_DEBOUNCE_MS = 600;
-/** How long a change that couldn't be saved waits to be saved anew. */
+/** How long it takes until a failed save is tried again. */
 const SAVE_RETRY_MS = 30_000;
 
-/** A save handles its own failure. */
+/** A save, which has to handle its own failure. */
 type Save = () => Promise<void>;
 
-/** Saves some time after the last change, and one save after the other. */
+/** Runs a save some time after the last change, and never two at once. */
 export function createSaver() {
   let waiting: { save: Save; timer: ReturnType<typeof setTimeout> } | undefined;
   let lastSave = Promise.resolve();
 
-  /** Forgets the save that waits. */
+  /** Drops the save that waits. */
   const cancel = () => {
     clearTimeout(waiting?.timer);
     waiting = undefined;
@@ -25,13 +25,13 @@ export function createSaver() {
     return lastSave;
   };
 
-  /** Takes the place of the save that waits. */
+  /** Plans a save, in place of the one that waits. */
   const schedule = (save: Save, delayMs = SAVE_DEBOUNCE_MS) => {
     cancel();
     waiting = { save, timer: setTimeout(flush, delayMs) };
   };
 
-  /** For what couldn't be saved: the next change takes it along, if one comes before. */
+  /** Plans another try of a failed save, unless a newer save waits, which includes it. */
   const retry = (save: Save) => {
     if (!waiting) schedule(save, SAVE_RETRY_MS);
   };

@@ -17,10 +17,10 @@ export interface DisplaySetters {
   toggleRecallKind(kind: RecallKind): void;
 }
 
-/** Gives what changes. */
+/** A change of preferences: gives the fields that change. */
 export type DisplayEdit = (prefs: BookOverrides) => BookOverrides;
 
-/** The setters that do the same on either record. */
+/** The setters that work alike for all books and for a single one. */
 export function displaySetters(
   edit: (change: DisplayEdit) => void,
 ): Omit<DisplaySetters, "setFontSize" | "toggleRecallKind"> {

@@ -47,7 +47,7 @@ test("a book has the font of its language and the paper of the hour, and the win
   expect(shown.font).toMatch(/^"Noto Serif JP/);
   open("zh", "下雨了。");
   expect(shown.font).toMatch(/^"Noto Serif SC/);
-  // Its quotation marks are as wide as a Chinese character.
+  // The chosen font's quotation marks are as wide as a Chinese character, so others are used.
   open("it", "Piove.");
   expect(shown.font).toMatch(/^"Noto Serif Marks", "Noto Serif SC/);
   open("fr", "Il pleut.");
@@ -110,7 +110,7 @@ test("whoever signs in has their own preferences, what another computer changes 
 
   await act(() => useBookPrefsStore.getState().load("next"));
   for (const store of [useReadingPrefsStore, useBookPrefsStore]) act(() => store.getState().setFontSize(28));
-  // It can't be saved before another book is opened.
+  // The change can't be saved before another book is opened.
   await act(() => useBookPrefsStore.getState().load("passed over"));
   window.dispatchEvent(new Event("pagehide"));
   act(forgetPersonalState);

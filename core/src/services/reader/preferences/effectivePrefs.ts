@@ -43,7 +43,7 @@ export function useReaderBackground(): CSSProperties | undefined {
   return color ? ({ "--paper-reader-tint": color } as CSSProperties) : undefined;
 }
 
-/** Undefined for the stylesheet's own. */
+/** The paper colour chosen for the current theme; undefined for the stylesheet's own. */
 export function useReaderPaperColor(): string | undefined {
   const { readerBgColorDark, readerBgColorLight } = useEffectivePrefs();
   const isDark = useReaderStore((state) => state.theme === "dark");

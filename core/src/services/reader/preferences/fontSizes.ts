@@ -1,4 +1,4 @@
-/** Sizes are stored on the desktop scale; the compact layout converts them. */
+/** Font sizes are stored on the desktop scale. The compact layout converts them. */
 
 export const FONT_SIZE_MIN = 12;
 export const FONT_SIZE_MAX = 32;
@@ -16,7 +16,10 @@ export function fontSizeForLayout(size: number, compact: boolean): number {
   return compact ? compactFontSizeOf(size) : size;
 }
 
-/** Lies between the compact steps as the size lies between those of the desktop, and beyond them in the same slope. */
+/**
+ * Converts a size between two steps of the desktop scale into one between the same steps of the compact scale. Beyond
+ * the last steps the slope stays the same.
+ */
 export function compactFontSizeOf(desktopSize: number): number {
   const last = DESKTOP_STEPS.length - 1;
   const found = DESKTOP_STEPS.findIndex((step) => step >= desktopSize);
@@ -27,7 +30,7 @@ export function compactFontSizeOf(desktopSize: number): number {
   return fromCompact + ((desktopSize - fromDesktop) * (toCompact - fromCompact)) / (toDesktop - fromDesktop);
 }
 
-/** What the settings show: a step of the desktop scale while no size was chosen. */
+/** The size that the settings show: the default step of the desktop scale while none was chosen. */
 export function settingsFontSize(size: number, isDefault: boolean, compact: boolean): number {
   return isDefault ? DESKTOP_STEPS[compact ? MOBILE_DEFAULT_STEP : DESKTOP_DEFAULT_STEP] : size;
 }

@@ -16,15 +16,15 @@ const chosen = ReadingPreferences.fromRaw({
 let stored: ReadingPreferences;
 let overrides: Record<string, BookOverrides>;
 let isReadable: boolean;
-/** The settings that were said to be new when a book's were saved last. */
+/** The fields that were given as changed when a book's settings were saved last. */
 let savedOfBook: string[] | undefined;
-/** The same of all books. */
+/** The fields that were given as changed when the settings of all books were saved last. */
 let editedOfAll: string[] | undefined;
 let whileSaving: () => void;
-/** Ends the writing of a book's settings. */
+/** Saving a book's settings ends when this is resolved. */
 let written: Promise<void>;
 let changedElsewhere: string | null = null;
-/** Resolves the reads that a test holds back. */
+/** Lets a read go on that a test has held back. */
 let release: (() => void) | undefined;
 
 async function read<Answer>(answer: () => Answer): Promise<Answer> {
@@ -179,7 +179,7 @@ test("what another computer has changed is taken over, beside what is changed he
   stored = ReadingPreferences.fromRaw({ ...stored, fontSize: 15, readerTexture: "wove" });
   await refresh();
   expect(useReadingPrefsStore.getState().prefs).toMatchObject({ fontSize: 23, readerTexture: "wove" });
-  // The book would be laid out anew.
+  // When nothing has changed, the record stays the same: a new one would lay out the book anew.
   const { prefs } = useReadingPrefsStore.getState();
   await refresh();
   expect(useReadingPrefsStore.getState().prefs).toBe(prefs);
@@ -191,7 +191,7 @@ test("what another computer has changed is taken over, beside what is changed he
 test("a book's change is saved for that book, though another one is opened at once", async () => {
   overrides = { a: { readerTexture: "wove" }, b: { fontSize: 15 } };
   const { load, setFontSize } = useBookPrefsStore.getState();
-  // Changed before its own settings have arrived.
+  // The font size is changed before the book's own settings have arrived.
   const opening = load("a");
   setFontSize(28);
   await Promise.all([opening, load("b")]);
@@ -270,7 +270,7 @@ test("a change of a book that couldn't be saved is saved with the next one, or a
   expect(overrides).toEqual({ a: { fontSize: 15, readerTexture: "laid" } });
   expect(useBookPrefsStore.getState()).toMatchObject({ status: "ready", prefs: overrides.a });
 
-  // The last change before another book is opened may be such a one.
+  // The last change before another book is opened may also be one that couldn't be saved yet.
   isReadable = false;
   setFontSize(20);
   await vi.advanceTimersByTimeAsync(600);
@@ -308,7 +308,7 @@ test("what can't be saved of a book that is left is saved later, and shown if it
   await load("a");
   expect(useBookPrefsStore.getState().prefs).toEqual({ readerTexture: "wove", fontSize: 28 });
   await load("c");
-  // Whoever reads on meanwhile doesn't wait for that.
+  // Opening another book doesn't wait for a save that hangs.
   written = new Promise(() => {});
   await load("d");
   written = Promise.resolve();
@@ -322,11 +322,11 @@ test("what one person changed of a book is neither shown to the next nor saved a
   setFontSize(28);
   forgetPersonalState();
   await vi.advanceTimersByTimeAsync(30_000);
-  // Who comes next has no book open.
+  // The next person has no book open.
   setFontSize(15);
   expect([overrides, useBookPrefsStore.getState().prefs]).toEqual([{}, {}]);
 
-  // Nor when they leave while it is being added to what is stored.
+  // A change isn't saved either when its person leaves during the save.
   isReadable = false;
   await load("a");
   setFontSize(28);
@@ -372,7 +372,7 @@ test("a cleared book follows the global preferences at once, and what it had doe
   await savePersonalState();
   expect(overrides).toEqual({ a: { readerTexture: "laid" } });
 
-  // Also while they are still being read.
+  // The settings can be cleared while they are still being read.
   release = () => {};
   const loading = load("a");
   await vi.advanceTimersByTimeAsync(0);
@@ -471,7 +471,7 @@ test("the palette of the pens has room for some colours, and always keeps one", 
   while (palette().length < INK_PALETTE_MAX) addPaletteColor();
   expect(new Set(palette()).size).toBe(INK_PALETTE_MAX);
   expect(addPaletteColor()).toBeNull();
-  // Nor do more come from another computer.
+  // Colours that come from another computer are limited as well.
   expect(ReadingPreferences.fromRaw({ ink: { palette: [...palette(), "#123456"] } }).ink.palette).toEqual(palette());
   const [first, , ...others] = palette();
   editPaletteColor(1, "#123456");

@@ -27,7 +27,7 @@ const TEXTURE_ID_RE = /^[a-z0-9-]{1,32}$/i;
 const HEX_COLOR_RE = /^#(?:[0-9a-f]{3}|[0-9a-f]{6})$/i;
 const INK_COLOR_RE = /^#[0-9a-f]{6}$/;
 
-/** Offered one after the other when a colour is added to the palette. */
+/** The colours that are suggested, one after the other, when the reader adds one to the palette. */
 const INK_SUGGESTIONS = [
   "#6f7a54",
   "#7f8f99",
@@ -81,7 +81,7 @@ function compose(global: ReadingPreferences, book: BookOverrides): ReadingPrefer
   return {
     ...global,
     ...Object.fromEntries(overridden.map((field) => [field, book[field]])),
-    // A book that gave up its font is set in that of its language again.
+    // Fonts are merged by language: where a book has no font of its own, it is set in the one chosen for all books.
     fontPerLanguage: { ...global.fontPerLanguage, ...book.fontPerLanguage },
     fontSizeIsDefault: global.fontSizeIsDefault && !Object.hasOwn(book, "fontSize"),
     pageTurn: composePageTurn(global.pageTurn, book.pageTurn),
@@ -110,7 +110,7 @@ function sanitizeInk(raw: unknown): InkPreferences {
   };
 }
 
-/** Null for anything but a list. */
+/** The known recall kinds of a list; null for anything else. */
 export function sanitizeRecallKinds(raw: unknown): RecallKind[] | null {
   return Array.isArray(raw) ? RECALL_KINDS.filter((kind) => raw.includes(kind)) : null;
 }

@@ -5,7 +5,7 @@ import { keptForNextStart } from "#core/session/keptForNextStart.ts";
 export const ALL_BOOKS = "all-books";
 
 interface Unsaved {
-  /** A book's id, or all books. */
+  /** The id of a book, or `ALL_BOOKS`. */
   scope: string;
   prefs: BookOverrides;
   /** The fields that are not saved yet. */
@@ -14,14 +14,14 @@ interface Unsaved {
 }
 
 interface UnsavedChanges extends BookOverrides {
-  /** They follow upon the removal of all that was stored. */
+  /** True when the stored preferences have to be deleted before these changes. */
   isCleared?: boolean;
 }
 
-/** By their scopes. */
+/** The unsaved changes by their scopes. */
 const unsavedDisplay = keptForNextStart<Record<string, UnsavedChanges>>("corvane-unsaved-display", {});
 
-/** What isn't saved when the window closes is there at the next start. */
+/** Keeps for the next start what isn't saved when the window closes. */
 export function keepWhenClosing(unsaved: () => Unsaved[]): void {
   globalThis.window?.addEventListener("pagehide", () => {
     for (const { scope, prefs, edited, isCleared } of unsaved()) {
@@ -32,7 +32,7 @@ export function keepWhenClosing(unsaved: () => Unsaved[]): void {
   });
 }
 
-/** Gives the changes that an earlier window left, once: to be asked for when they can be saved. */
+/** Gives the changes that an earlier window left unsaved, and forgets them. To be called when they can be saved. */
 export function takeUnsaved(scope: string): UnsavedChanges | undefined {
   const { [scope]: changes, ...others } = unsavedDisplay.read();
   if (changes) unsavedDisplay.write(others);

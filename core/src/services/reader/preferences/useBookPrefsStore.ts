@@ -20,15 +20,18 @@ interface BookPrefsState extends DisplaySetters {
   prefs: BookOverrides;
   status: PrefsStatus;
   load(bookId: string): Promise<void>;
-  /** The book follows the preferences for all books again. */
+  /** Drops the book's own preferences, so that it follows those for all books again. */
   clear(): Promise<void>;
 }
 
-/** A book's overrides are always its stored ones with the edits since made on them, so none is written over unread. */
+/**
+ * A book whose preferences are in use. They are always the stored ones with the edits made since, so that no stored one
+ * is overwritten unread.
+ */
 interface OpenBook {
   bookId: string;
   stored: BookOverrides | null;
-  /** The reader wants none of the stored ones any more, which is to be saved before the edits. */
+  /** True when the reader has dropped the stored preferences. That has to be saved before the edits. */
   isCleared: boolean;
   edits: DisplayEdit[];
   unsavedKeys: ReadonlySet<string>;
@@ -38,7 +41,7 @@ const noBook = { bookId: null, bookTitle: null, bookLanguage: null, prefs: {}, s
 
 const saver = createSaver();
 let open: OpenBook | undefined;
-/** The open one, and those that were left before their changes could be saved. */
+/** Books with changes that aren't saved yet: the open one, and others that were left too early. */
 const unsavedBooks = new Set<OpenBook>();
 
 /** The display preferences of one book. */
@@ -57,7 +60,8 @@ export const useBookPrefsStore = create<BookPrefsState>((set, get) => {
     ...noBook,
 
     async load(bookId) {
-      // One that was left earlier, and can't be saved, holds up no other.
+      // Only the changes of the last book are waited for. Those of earlier books, which couldn't be saved, hold up
+      // nothing.
       const saved = open && unsavedBooks.has(open) && saver.flush();
       const book = [...unsavedBooks].find((unsaved) => unsaved.bookId === bookId) ?? {
         bookId,
@@ -67,7 +71,7 @@ export const useBookPrefsStore = create<BookPrefsState>((set, get) => {
         unsavedKeys: new Set(),
       };
       open = book;
-      // A book that is opened once more stays on the page as it is.
+      // A book that is opened once more keeps its look meanwhile.
       set((before) => ({ ...(before.bookId === bookId ? before : noBook), bookId, status: "loading" }));
       try {
         await saved;
@@ -135,20 +139,20 @@ async function saveBook(book: OpenBook): Promise<void> {
   const { unsavedKeys } = book;
   if (book.isCleared && !(await forget(book))) return;
   if (unsavedKeys.size > 0 && !(await persist(book, [...unsavedKeys]))) return;
-  // Unless more was changed meanwhile.
+  // The book has more to save if it was changed again meanwhile.
   if (book.unsavedKeys === unsavedKeys) unsavedBooks.delete(book);
 }
 
-/** False when it has to be tried again. */
+/** Saves a book's settings. False when that has to be tried again. */
 async function persist(book: OpenBook, settings: string[]): Promise<boolean> {
   const { bookId } = book;
   try {
     const repository = getPreferencesRepository();
     book.stored ??= (await repository.getBookSettings(bookId)).prefs;
-    // What one person changed is never saved for the next.
+    // Another person has signed in, for whom these changes must not be saved.
     if (!unsavedBooks.has(book)) return false;
     await repository.putBookSettings(bookId, overridesOf(book, book.stored), settings);
-    // After a load that failed, this is where the reader learns of the stored ones.
+    // If the book's preferences couldn't be loaded before, they are known now and can be shown.
     if (open === book) useBookPrefsStore.setState({ prefs: overridesOf(book, book.stored), status: "ready" });
     for (const setting of settings) analytics.track(DisplayChange, { setting, scope: "this-book" });
     clientLogger.info("[bookPrefs] saved", { bookId });
@@ -160,7 +164,7 @@ async function persist(book: OpenBook, settings: string[]): Promise<boolean> {
   }
 }
 
-/** As above. */
+/** Deletes a book's stored settings. False when that has to be tried again. */
 async function forget(book: OpenBook): Promise<boolean> {
   const { bookId } = book;
   try {
@@ -192,7 +196,7 @@ function dropPendingBookPrefs(): void {
 }
 
 export function useBookPrefsLoad(bookId: string | undefined): void {
-  // Before anything is painted: the reader isn't drawn without them.
+  // The preferences are asked for before anything is painted, since the reader isn't drawn without them.
   useLayoutEffect(() => {
     if (bookId) void useBookPrefsStore.getState().load(bookId);
   }, [bookId]);

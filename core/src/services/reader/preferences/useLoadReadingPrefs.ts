@@ -3,7 +3,7 @@ import { useAuthStore } from "#core/session/useAuthStore.ts";
 import { useReaderStore } from "../useReaderStore.ts";
 import { useReadingPrefsStore } from "./useReadingPrefsStore.ts";
 
-/** By then an opened book shows a page, which nothing may hold up. */
+/** When the preferences are refreshed after a book was opened. By then it shows a page, which nothing may hold up. */
 const FIRST_PAGE_MS = 300;
 
 /**

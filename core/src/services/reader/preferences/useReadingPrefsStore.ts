@@ -14,7 +14,7 @@ import { ALL_BOOKS, keepWhenClosing, takeUnsaved } from "./unsavedDisplay.ts";
 
 export type PrefsStatus = "idle" | "loading" | "ready" | "error";
 
-/** True once a load has ended, well or badly. */
+/** Whether a load has ended, successfully or not. */
 export function isSettledStatus(status: PrefsStatus): boolean {
   return status === "ready" || status === "error";
 }
@@ -24,16 +24,16 @@ type Edit = (prefs: ReadingPreferences) => Partial<ReadingPreferences> | BookOve
 interface ReadingPrefsState extends DisplaySetters {
   prefs: ReadingPreferences;
   status: PrefsStatus;
-  /** The record last loaded or saved. */
+  /** The preferences as they were last loaded or saved. */
   lastSynced: ReadingPreferences;
   load(): Promise<void>;
-  /** Takes over what was changed elsewhere. What is changed here and not saved yet stays. */
+  /** Takes over what was changed on another computer. Changes made here that aren't saved yet stay. */
   refresh(): Promise<void>;
   setInkTool(tool: InkTool): void;
-  /** Of the current tool. */
+  /** Sets the colour of the current tool. */
   setInkColor(color: string): void;
   editPaletteColor(index: number, color: string): void;
-  /** The added colour; null when the palette is full. */
+  /** Adds a colour to the palette and gives it; null when the palette is full. */
   addPaletteColor(): string | null;
   removePaletteColor(index: number): void;
 }
@@ -46,10 +46,13 @@ const initial = {
 
 const saver = createSaver();
 
-/** Made while the stored preferences aren't known: they are made again on those, so that no other one is lost. */
+/**
+ * Changes made before the stored preferences are known. They are then applied to those, so that no other preference is
+ * lost.
+ */
 let earlyEdits: Edit[] = [];
 let loading: Promise<void> | undefined;
-/** Raised when another person's preferences are to be shown. */
+/** Counts the people whose preferences were shown, so that answers for an earlier one can be dropped. */
 let generation = 0;
 
 /** The display preferences for all books. */
@@ -130,11 +133,11 @@ async function refreshPrefs(): Promise<void> {
   const { lastSynced } = store.getState();
   try {
     const stored = ReadingPreferences.fromRaw((await getPreferencesRepository().getReadingPrefs()).prefs);
-    // Something was saved meanwhile, or another person is here.
+    // Something was saved meanwhile, or another person has signed in.
     if (store.getState().lastSynced !== lastSynced) return;
     const { prefs } = store.getState();
     const merged = mergeEdits(stored, prefs, editedFields(lastSynced, prefs));
-    // The same preferences again would lay out the book anew.
+    // Setting the same preferences again would lay out the book anew.
     if (editedFields(prefs, merged).length === 0) return;
     store.setState({ prefs: merged, lastSynced: stored });
   } catch (error) {
@@ -148,7 +151,7 @@ async function persistNow(): Promise<void> {
   if (store.getState().status !== "ready") await store.getState().load();
   if (startedIn !== generation) return;
   if (store.getState().status !== "ready") {
-    // What is stored can't be read, so it must not be written over either.
+    // The stored preferences can't be read, so they must not be overwritten either.
     saver.retry(persistNow);
     return;
   }
@@ -178,7 +181,7 @@ keepWhenClosing(() => {
   return [{ scope: ALL_BOOKS, prefs, edited }];
 });
 
-/** Back to the defaults, so that the next person's preferences are loaded afresh. */
+/** Goes back to the defaults, so that the next person's preferences are loaded afresh. */
 function resetReadingPrefs(): void {
   saver.cancel();
   generation += 1;

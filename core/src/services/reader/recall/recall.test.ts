@@ -40,7 +40,7 @@ test("answers wait for the next time until they have been checked", () => {
   expect(store()).toMatchObject({ answering: null, autoLook: true });
   store().look("Morgen", "Morgenn");
   expect(store()).toMatchObject({ looking: { word: "Morgen", mine: "Morgenn" }, autoLook: false });
-  // The page is drawn anew meanwhile.
+  // Drawing the page anew begins the same round again.
   store().begin("b1");
   expect(store().checking).toBe(true);
   store().done();

@@ -17,7 +17,7 @@ export function isExact({ mine, target }: RecallAnswer): boolean {
   return isSameWord(mine, target);
 }
 
-/** Marks and words share one map of answers. */
+/** The key of a word's answer. Answers for words and for marks are kept in one map. */
 export function recallVocabKey({ id }: Pick<VocabularyEntry, "id">): string {
   return `vocab:${id}`;
 }
@@ -26,7 +26,7 @@ export function isRecallMark(kind: InkKind, kinds: readonly RecallKind[]): boole
   return kind !== "link" && kinds.includes(kind);
 }
 
-/** The words that are covered: those to be reviewed by now, if words take part at all. */
+/** The words that are covered: those that are due for review, if recall includes words at all. */
 export function dueVocabForRecall(
   entries: readonly VocabularyEntry[],
   kinds: readonly RecallKind[],
@@ -60,7 +60,7 @@ export function sentencesAround(page: Page, { start, end }: DisplayRange): Displ
   return { start: first.displayStart - page.displayStart, end: sentenceDisplayEnd(last) - page.displayStart };
 }
 
-/** They are quoted with gaps for the others that are covered, which might be the same word once more. */
+/** The text around a covered word. Other covered words in it are left out, since they might be the same word. */
 export function recallContext(page: Page, covered: DisplayRange, others: readonly DisplayRange[]): RecallContext {
   const { start, end } = sentencesAround(page, covered);
   const between = (from: number, to: number) => {

@@ -4,7 +4,7 @@ import { type InkPoint, strokeBounds } from "../ink/strokes.ts";
 
 export type Handwriting = readonly (readonly InkPoint[])[];
 
-/** The size at which handwriting is read best. */
+/** The line height, in pixels, at which handwriting is recognised best. */
 const HANDWRITING_LINE_PX = 48;
 const HANDWRITING_PAD_PX = 24;
 /** The pen's width on the sheet. */

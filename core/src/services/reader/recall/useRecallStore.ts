@@ -26,14 +26,14 @@ interface RecallState {
   checking: boolean;
   /** Answers outlive the reader's screen, so that a round can be gone on with. */
   answers: ByBook<RecallAnswer>;
-  /** What was uncovered one by one. */
+  /** The items that were uncovered one by one. */
   revealed: ByBook<boolean>;
   answering: RecallItem | null;
   /** The answer that is shown on the card of its word. */
   looking: { word: string; mine: string } | null;
-  /** After a check: the first answer is to be looked at. */
+  /** True after a check, until the first answer has been shown. */
   autoLook: boolean;
-  /** The item to be looked at, and which of those with its id. */
+  /** The id of the item that is to be shown, and its place, since several items can have the same id. */
   lookId: string | null;
   lookStart: number | null;
 }
@@ -41,13 +41,13 @@ interface RecallState {
 interface RecallActions {
   begin(bookId: string): void;
   end(): void;
-  /** Ends the round too, if it was checked. */
+  /** Ends recall, and drops the round's answers if they were checked. */
   done(): void;
   check(): void;
   coverAgain(): void;
   openAnswer(item: RecallItem): void;
   closeAnswer(): void;
-  /** An empty text takes the answer back. */
+  /** Saves the answer that is being written; an empty text deletes it. */
   saveAnswer(text: string): void;
   /** Uncovers the item that was answered. */
   checkOne(text: string): void;
@@ -115,7 +115,7 @@ export const useRecallStore = create<RecallState & RecallActions>((set, get) => 
   };
 });
 
-/** Of the book in recall. */
+/** The answers in the book that is in recall. */
 export function recallAnswers({ bookId, answers }: RecallState): ByItem<RecallAnswer> {
   return (bookId && answers[bookId]) || nothing;
 }

@@ -24,7 +24,7 @@ export function getDesktopSearchService(): SearchService {
   return service;
 }
 
-/** A search that the reader has typed. */
+/** Runs a search that the reader has typed. */
 export async function runSearch(bookId: string, query: string): Promise<SearchMatch[]> {
   const matches = await getSearchService().query(bookId, query);
   analytics.track(SearchRun, { queryLength: query.length, hits: matches.length });

@@ -12,7 +12,7 @@ export function signInVerifier(): string {
   return verifier;
 }
 
-/** What the start of a sign-in tells of it. */
+/** The digest of the verifier, which is sent when a sign-in begins. */
 export function signInChallenge(): Promise<string> {
   return sha256Hex(new TextEncoder().encode(signInVerifier()));
 }
