@@ -17,7 +17,7 @@ export type Unsubscribe = () => void;
 export type LogLevel = "debug" | "info" | "warn" | "error";
 
 export interface LogBridge {
-  /** Sent without waiting; a failure is never reported. */
+  /** Writes a line without waiting for it; a failure is never reported. */
   write(level: LogLevel, args: unknown[]): void;
 }
 
@@ -40,7 +40,7 @@ export interface UpdateManifest {
   version: string;
   notes: string;
   url: string;
-  /** Hex, in either letter case. */
+  /** The digest of the file as hexadecimal digits in either letter case. */
   sha512: string;
 }
 
@@ -86,7 +86,7 @@ export interface LocalRuntime {
   runtime: string;
   state: "running" | "unreachable" | "notfound";
   timeoutMs: number;
-  /** Only while running. */
+  /** How long the runtime took to answer. Only while it is running. */
   latencyMs?: number;
   models: LocalModel[];
 }
@@ -96,7 +96,7 @@ export interface LocalVerifyResult {
   latencyMs: number;
   sourceText: string;
   translation: string;
-  /** Only on failure. */
+  /** What went wrong. Only on failure. */
   error?: string;
 }
 
@@ -118,7 +118,7 @@ export interface LocalLlmBridge {
 }
 
 export interface CoversBridge {
-  /** Gives the reference to store as the book's cover address. */
+  /** Stores a cover and gives the reference that is kept as the book's cover address. */
   save(bookId: string, bytes: Uint8Array, ext: string): Promise<string>;
   delete(bookId: string): Promise<void>;
 }
@@ -127,7 +127,7 @@ export interface CatalogVoiceFile {
   /** File name inside the voice's folder. */
   path: string;
   url: string;
-  /** Lower-case hex; empty: not verified. */
+  /** The digest as lower-case hexadecimal digits. An empty one isn't checked. */
   md5: string;
   /** Bytes, 0 when unknown. */
   size: number;
@@ -156,7 +156,7 @@ export interface PrebakeSentence {
   text: string;
   chapterId: string;
   chapterTitle: string;
-  /** Sentences of one paragraph are spoken together. */
+  /** The paragraph of the sentence. Sentences of one paragraph are spoken together. */
   paragraphId: string;
   words: string[];
   /** For each word, its raw offset in the book's text. */
@@ -209,7 +209,7 @@ export interface TtsBridge {
   listCatalog(): Promise<CatalogVoice[]>;
   installVoice(voiceId: string): Promise<InstalledVoice>;
   removeVoice(voiceId: string): Promise<void>;
-  /** The bytes of a WAV file. */
+  /** Speaks a text and gives the bytes of a WAV file. */
   previewVoice(voiceId: string, text: string): Promise<Uint8Array>;
   prebake(
     bookId: string,
@@ -219,11 +219,11 @@ export interface TtsBridge {
     bakedChapterIds?: string[],
   ): Promise<PrebakeResult>;
   cancelPrebake(bookId: string, voiceId: string, contentHash: string): Promise<void>;
-  /** Gives the bytes that the audiobook's files held. */
+  /** Deletes an audiobook and gives the number of bytes that its files had. */
   deleteAudiobook(bookId: string, voiceId: string, contentHash: string): Promise<number>;
-  /** A book has got another id: its audiobooks go with it. */
+  /** Moves the audiobooks of a book that has got another id. */
   renameBook(bookId: string, newId: string): Promise<void>;
-  /** Removes all voices and audiobooks but these, unless some are being made: then it does nothing. */
+  /** Removes all voices and audiobooks but the given ones. Does nothing while some are being made. */
   removeLeftovers(voiceIds: string[], audiobooks: AudiobookKey[]): Promise<void>;
   onInstallProgress(callback: (progress: VoiceInstallProgress) => void): Unsubscribe;
   onPrebakeProgress(callback: (progress: PrebakeProgressEvent) => void): Unsubscribe;

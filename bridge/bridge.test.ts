@@ -35,7 +35,7 @@ beforeAll(async () => {
   );
 });
 
-/** What each operation is given. */
+/** How many arguments each operation takes. */
 const ARGUMENTS: Record<string, Record<string, number>> = {
   log: { write: 2 },
   sqlite: {
@@ -61,7 +61,7 @@ test("each operation asks on the channel of its name, with everything that it is
     // A transaction belongs to the document that asks for it.
     const args = verb === "txBegin" ? shell.sent[0]!.slice(1) : given;
     expect(shell.asked.at(-1)).toEqual([`${group}:${verb}`, ...args]);
-    // Nobody waits for the log, nor hears of its failures.
+    // The log gives no answer, and nobody hears of its failures.
     expect(answer).toBe(group === "log" ? undefined : `answer ${shell.asked.length}`);
   }
 });

@@ -2,10 +2,10 @@ import { contextBridge, ipcRenderer } from "electron";
 import type { CorvaneBridge, Unsubscribe } from "./CorvaneBridge.ts";
 import type { EventChannel, EventPayload, RequestArgs, RequestChannel, RequestResult } from "./channels.ts";
 
-/** One per document load: tells the main process which document a transaction belongs to. */
+/** The token of this document, by which the main process knows which document a transaction belongs to. */
 const LOAD_TOKEN = Date.now();
 
-// Before the object exists, so that no request of this document can overtake the announcement.
+// This is sent before the object exists, so that no request of this document can overtake it.
 ipcRenderer.send("sqlite:newLoad", LOAD_TOKEN);
 addEventListener("pagehide", () => ipcRenderer.send("sqlite:endLoad", LOAD_TOKEN));
 
@@ -13,7 +13,7 @@ const corvane: CorvaneBridge = {
   log: {
     write: (level, args) => {
       request("log:write", level, args).catch(() => {
-        // Whoever logs can do nothing about a line that was lost.
+        // A line that was lost concerns nobody who logs.
       });
     },
   },

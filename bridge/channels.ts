@@ -1,6 +1,6 @@
 import type { CorvaneBridge } from "./CorvaneBridge.ts";
 
-/** Requests are named after the operation that sends them: `covers.save` asks on `covers:save`. */
+/** The channels on which the page asks, named after the operation that does: `covers.save` uses `covers:save`. */
 export type RequestChannel = {
   [Group in keyof CorvaneBridge]: `${Group}:${Exclude<Verbs<Group>, `on${string}`>}`;
 }[keyof CorvaneBridge];
@@ -12,13 +12,16 @@ export type RequestArgs<Channel extends RequestChannel> = Channel extends "sqlit
 
 export type RequestResult<Channel extends RequestChannel> = Awaited<ReturnType<Operation<Channel>>>;
 
-/** What the page tells without asking for an answer, with its arguments. */
+/** The messages that the page sends without waiting for an answer, with their arguments. */
 export interface Messages {
   "sqlite:newLoad": [loadToken: number];
   "sqlite:endLoad": [loadToken: number];
 }
 
-/** Events are named after the operation that listens to them: `updater.onProgress` hears `updater:progress`. */
+/**
+ * The channels on which the page is told something. They are named after the operation that listens:
+ * `updater.onProgress` hears `updater:progress`.
+ */
 export type EventChannel = {
   [Group in keyof CorvaneBridge]: `${Group}:${Heard<Verbs<Group>>}`;
 }[keyof CorvaneBridge];

@@ -5,7 +5,7 @@ import { uiOrigin } from "./uiOrigin.ts";
 const METHODS = "GET, POST, PUT, PATCH, DELETE";
 const REQUEST_HEADERS = "Authorization, Content-Type, X-Request-Id, X-Corvane-Source";
 
-/** Where the backend is, for a page that may read its answers from then on. */
+/** Gives the backend's origin after allowing the page to read its answers. */
 export async function admittedBackend(): Promise<string | undefined> {
   const origin = await backendOrigin();
   if (origin) admitBackendCalls(origin);

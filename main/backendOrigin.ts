@@ -2,7 +2,10 @@ import { app } from "electron";
 import { startLocalBackend } from "./localBackend.ts";
 import { mainLogger } from "./log/mainLogger.ts";
 
-/** Browsers never connect to this port, so that no other program can pose as the backend and be told the session. */
+/**
+ * The address that is given while there is no backend. Browsers never connect to this port, so no other program can
+ * pose as the backend and be told the session.
+ */
 const NOWHERE = "http://127.0.0.1:9";
 
 let origin: Promise<string | undefined> | undefined;

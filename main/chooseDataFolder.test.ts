@@ -49,7 +49,7 @@ test.each([
 ])("%s keeps its data where no other user can read them", async (_which, version, named, folder) => {
   Object.assign(shell, { version, named: named && relative(".", join(home, named)) });
   const path = join(home, folder);
-  // As a folder from elsewhere may be.
+  // A folder that was made elsewhere may be open to other users.
   mkdirSync(path, { recursive: true, mode: 0o755 });
   await choose();
   expect([shell.userData, shell.exit.mock.calls]).toEqual([path, []]);

@@ -3,7 +3,7 @@ import { join, resolve } from "node:path";
 import { app, dialog } from "electron";
 import { IS_DEV_CHANNEL } from "./releaseChannel.ts";
 
-/** Settles where the program's data lie. Comes first: the single-instance lock lies there too. */
+/** Settles where the program's data lie. This has to come first, since the single-instance lock lies there too. */
 export function chooseDataFolder(): void {
   const named = app.commandLine.getSwitchValue("user-data-dir");
   if (named) app.setPath("userData", resolve(named));
@@ -13,7 +13,8 @@ export function chooseDataFolder(): void {
     // Books, notes and the session are for the eyes of this user only.
     mkdirSync(folder, { recursive: true, mode: 0o700 });
     accessSync(folder, constants.W_OK);
-    // What root writes there its owner can't change, and of the browser's files not even read: the session would be lost.
+    // If root wrote in a folder of somebody else, its owner couldn't change these files, and could not even read the
+    // browser's: the session would be lost.
     if (process.getuid?.() === 0 && statSync(folder).uid !== 0) {
       throw new Error(`${folder} belongs to another user. Start the program without "sudo".`);
     }
@@ -25,7 +26,7 @@ export function chooseDataFolder(): void {
     return;
   }
   try {
-    // Also in a folder from before this was so.
+    // Earlier versions didn't protect the folder.
     chmodSync(folder, 0o700);
   } catch {
     // Shared folders and drives of other systems let nobody change that, and can be used all the same.

@@ -17,7 +17,7 @@ vi.mock("node:child_process", async (original) => {
 });
 afterAll(() => rmSync(home, { recursive: true, force: true, maxRetries: 20 }));
 
-/** What the next backend does. */
+/** Lets the next backend end as soon as it is started. */
 function endAtOnce(): void {
   const start = vi.mocked(spawn).getMockImplementation()!;
   vi.mocked(spawn).mockImplementationOnce((program, _args, options) => start(program, ["--eval", ""], options));
@@ -30,7 +30,7 @@ test("the backend of this computer finds a free port, and whoever asks while it 
   });
   const others = process.listeners("exit");
   const origin = await startLocalBackend();
-  // Accounts are found again in the same folder, and Ctrl+C in the terminal is for this process alone.
+  // The backend gets a folder in which accounts are found again, and doesn't hear Ctrl+C in the terminal.
   const [, args, options] = vi.mocked(spawn).mock.calls[0]!;
   expect(args).toContain(`--data-dir=${join(profile, "local-backend")}`);
   expect(options.detached).toBe(process.platform !== "win32");
@@ -40,11 +40,11 @@ test("the backend of this computer finds a free port, and whoever asks while it 
   for (const startsAtOnce of [true, false]) {
     const backend: ChildProcess = vi.mocked(spawn).mock.results.at(-1)?.value;
     if (!startsAtOnce) endAtOnce();
-    // It doesn't outlive the program.
+    // The backend ends with the program.
     if (startsAtOnce) process.listeners("exit").find((listener) => !others.includes(listener))?.(0);
     else backend.kill("SIGKILL");
     await once(backend, "exit");
-    // Whoever hangs up while waiting harms nobody.
+    // Somebody who hangs up while waiting for the backend does no harm.
     const impatient = connect(Number(new URL(origin).port), "127.0.0.1");
     await once(impatient, "connect");
     impatient.resetAndDestroy();

@@ -37,12 +37,13 @@ export async function startLocalBackend(): Promise<string> {
     });
   };
   const startAgain = () => {
-    // While the drive is away, an empty database in its place would sign everybody out.
+    // The backend isn't started while the drive with its data is away: it would make an empty database, and everybody
+    // would be signed out.
     setTimeout(() => (existsSync(dataDir) ? start().catch(startAgain) : startAgain()), RESTART_PAUSE_MS).unref();
   };
 
   door.on("connection", (socket) => {
-    // Whoever hangs up while waiting harms nobody.
+    // Somebody who hangs up while waiting does no harm.
     socket.on("error", () => {});
     handOver(socket);
   });
@@ -55,7 +56,7 @@ export async function startLocalBackend(): Promise<string> {
   }
 }
 
-/** The usual port keeps the window's address for the backend the same from start to start. */
+/** Listens on the usual port, so that the backend's address stays the same at each start, or else on a free one. */
 async function listen(door: Server): Promise<number> {
   const listenOn = (port: number) =>
     new Promise<number>((resolve, reject) => {
@@ -69,16 +70,16 @@ async function listen(door: Server): Promise<number> {
 }
 
 /**
- * Resolves once the server takes connections. Its other lines (sign-in codes, reset links) go to the terminal only: the log
- * file must not hold them.
+ * Starts the backend and resolves once it takes connections. Its other lines, such as sign-in codes and reset links, go
+ * to the terminal only: the log file must not hold them.
  */
 function startServer(dataDir: string, origin: string): Promise<ChildProcess> {
   const server = spawn(process.execPath, [LOCAL_BACKEND, `--data-dir=${dataDir}`, `--handed-over=${origin}`], {
-    // Electron's own executable is a Node when told so.
+    // With this, Electron's own executable runs as a Node.
     env: { ...process.env, ELECTRON_RUN_AS_NODE: "1" },
-    // The open channel tells the server that this process lives, however it ends.
+    // By the open channel the server notices when this process has ended, whatever the reason.
     stdio: ["ignore", "pipe", "inherit", "ipc"],
-    // Ctrl+C in the terminal is for this process, whose page may still have something to send while it closes.
+    // Ctrl+C in the terminal must only reach this process, whose page may still have something to send while it closes.
     detached: process.platform !== "win32",
   });
   const end = () => server.kill();

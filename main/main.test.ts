@@ -15,7 +15,7 @@ const shell = vi.hoisted(() => ({
   quits: 0,
   schemes: [] as CustomScheme[],
   errors: [] as string[],
-  /** The names of all that is answered or listened to. */
+  /** The names of all channels that are answered or listened to. */
   heard: [] as string[],
   answers: new Map<string, (event: object, ...args: unknown[]) => unknown>(),
   asked: [] as string[],
@@ -95,7 +95,7 @@ test.each<[NodeJS.Platform, number]>([
   });
   await import("./main.ts");
   await expect.poll(() => vi.mocked(createMainWindow).mock.calls.length).toBe(1);
-  // The page may ask as soon as it is there.
+  // The page may ask as soon as it is there, so all its channels have to be heard before the window is made.
   vi.stubGlobal("addEventListener", (_event: string, listener: () => void) => listener());
   await import("#bridge/bridge.ts");
   expect(heardBefore).toEqual(expect.arrayContaining([...shell.asked, "media", "app", "will-download"]));

@@ -39,7 +39,7 @@ if (registerOAuthProtocol()) {
   app.on("window-all-closed", () => {
     if (process.platform !== "darwin") app.quit();
   });
-  // Starts the local backend, if there is to be one, while the shell gets ready.
+  // This starts the local backend, if one is needed, while the shell gets ready.
   void backendOrigin();
   void app.whenReady().then(start);
 }

@@ -50,7 +50,7 @@ const KINDS: [string, (onChunk: () => void) => Promise<unknown>][] = [
 ];
 
 test.each(KINDS)("%s doesn't fill the disk", async (_name, download) => {
-  // Which is spared here.
+  // The file isn't written, which spares the disk.
   const nowhere = () => new Writable({ write: (_chunk, _encoding, done) => done() }) as WriteStream;
   vi.mocked(createWriteStream).mockImplementationOnce(nowhere);
   const part = new Uint8Array(2 ** 26);

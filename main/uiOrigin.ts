@@ -15,7 +15,7 @@ export function uiOrigin(): string {
   return server ? (originOf(server) ?? APP_ORIGIN) : APP_ORIGIN;
 }
 
-/** `URL.origin` is "null" for schemes of our own, hence this. */
+/** The origin of an address, also for schemes of our own, for which `URL.origin` gives "null". */
 function originOf(address: string): string | undefined {
   if (!URL.canParse(address)) return undefined;
   const { protocol, host } = new URL(address);

@@ -6,8 +6,8 @@ import { findInside } from "../files/findInside.ts";
 import { entryPage } from "./entryPage.ts";
 
 /**
- * The page can reach the whole database, so it runs the program's own scripts only, whatever a book's text or a link
- * may bring in. The tracker's host is a setting of the build; its script is pinned by a digest.
+ * The sources from which the page may run scripts. It can reach the whole database, so whatever a book's text or a link
+ * brings in must not run. The tracker's host is a setting of the build; its script is pinned by a digest.
  */
 const SCRIPT_SOURCES = ["'self'", "'wasm-unsafe-eval'", import.meta.env.VITE_ANALYTICS_HOST ?? ""];
 const SECURITY_POLICY = `script-src ${SCRIPT_SOURCES.join(" ").trim()}; worker-src 'self' blob:; object-src 'none'; base-uri 'none'`;

@@ -1,4 +1,7 @@
-/** Passes on what arrives, and fails once it is longer than anything that is expected: without an end it would fill the disk. */
+/**
+ * Passes on what arrives, and fails once that is longer than expected of anything: an endless answer would fill the
+ * disk.
+ */
 export function boundedTo(maxBytes: number) {
   return async function* (chunks: AsyncIterable<Uint8Array>): AsyncGenerator<Uint8Array> {
     let received = 0;

@@ -2,7 +2,7 @@ import { type FileHandle, open } from "node:fs/promises";
 
 const CHUNK_BYTES = 256 * 1024;
 
-/** The bytes from start to end, inclusive, read only as fast as they are taken. */
+/** Streams the bytes from `start` to `end`, inclusive. They are read only as fast as they are taken. */
 export function fileStream(path: string, start: number, end: number): ReadableStream<Uint8Array<ArrayBuffer>> {
   let opening: Promise<FileHandle> | undefined;
   let position = start;
@@ -31,7 +31,7 @@ export function fileStream(path: string, start: number, end: number): ReadableSt
       },
       cancel: close,
     },
-    // Nothing is opened before someone reads.
+    // With no buffer, the file is opened only when somebody reads.
     { highWaterMark: 0 },
   );
 }

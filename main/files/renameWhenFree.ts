@@ -5,7 +5,7 @@ const PATIENCE_MS = 5000;
 const RETRY_MS = 50;
 const HELD = ["EPERM", "EACCES", "EBUSY"];
 
-/** On Windows a virus scanner may look at a file that was just written, which can't be renamed meanwhile. */
+/** Renames a file that was just written. On Windows this has to wait while a virus scanner looks at the file. */
 export async function renameWhenFree(from: string, to: string): Promise<void> {
   const patienceEnds = performance.now() + PATIENCE_MS;
   for (;;) {

@@ -4,19 +4,22 @@ import { rememberOllama } from "./ollama.ts";
 import { requestRuntime } from "./requestRuntime.ts";
 import { type ProbeTarget, probeTargets } from "./targets.ts";
 
-/** Only a runtime that is still loading its weights takes so long: where nothing listens, the answer is immediate. */
+/** How long a runtime may take to answer. Only one that is still loading its weights needs so long. */
 const PROBE_TIMEOUT_MS = 5000;
-/** Each is asked about. Lists of many thousands are those of a whole hub. */
+/**
+ * The largest number of models that are looked at, since each one is asked about. Longer lists are those of a whole
+ * hub.
+ */
 const MAX_MODELS = 200;
 
-/** One entry per target, the ones that are silent too. Never fails. */
+/** Looks for runtimes and gives an entry for each target, also for silent ones. Never fails. */
 export async function discoverLocalRuntimes(userAddress?: string): Promise<LocalRuntime[]> {
   const runtimes = await Promise.all(probeTargets(userAddress).map(probeOne));
   for (const { runtime, baseUrl } of runtimes) if (runtime === "Ollama") rememberOllama(baseUrl);
   return runtimes;
 }
 
-/** Other programs answer on these ports as well: only a list of models makes a runtime. */
+/** Asks one target. Other programs answer on these ports as well: only one with a list of models is a runtime. */
 async function probeOne({ baseUrl, runtime }: ProbeTarget): Promise<LocalRuntime> {
   const found = { baseUrl, runtime, timeoutMs: PROBE_TIMEOUT_MS };
   const startedAt = performance.now();
@@ -41,7 +44,10 @@ async function probeOne({ baseUrl, runtime }: ProbeTarget): Promise<LocalRuntime
   return { ...found, runtime: (await identify(baseUrl)) ?? runtime, state: "running", latencyMs, models };
 }
 
-/** A silent port is told from one where nobody is: the user has to do something else about it. */
+/**
+ * Asks for the list of models. "silent" means that something listens but doesn't answer, which the user has to mend in
+ * another way than a missing runtime.
+ */
 async function probeModels(baseUrl: string): Promise<unknown> {
   try {
     const { status, body } = await requestRuntime(`${baseUrl}/v1/models`, { method: "GET" }, PROBE_TIMEOUT_MS);
@@ -70,7 +76,7 @@ async function fetchSizes(baseUrl: string): Promise<Map<string, number>> {
   return sizes;
 }
 
-/** Undefined where the runtime doesn't tell. */
+/** Whether a model can think; undefined when the runtime doesn't tell. */
 async function fetchThinking(baseUrl: string, id: string): Promise<boolean | undefined> {
   const { capabilities } = await getJson(`${baseUrl}/api/show`, {
     method: "POST",
@@ -81,13 +87,13 @@ async function fetchThinking(baseUrl: string, id: string): Promise<boolean | und
   return capabilities.some((capability) => String(capability).toLowerCase() === "thinking");
 }
 
-/** Ollama is often moved to another port, but says who it is. */
+/** Recognises Ollama, which is often moved to another port, by its own answer. */
 async function identify(baseUrl: string): Promise<string | undefined> {
   const { version } = await getJson(`${baseUrl}/api/version`);
   return typeof version === "string" ? "Ollama" : undefined;
 }
 
-/** For what is nice to know: any failure is an empty answer. */
+/** Asks for something that isn't essential: after any failure the answer is empty. */
 async function getJson(
   url: string,
   init: Parameters<typeof requestRuntime>[1] = { method: "GET" },

@@ -6,8 +6,8 @@ export function rememberOllama(baseUrl: string): void {
 }
 
 /**
- * A thinking model takes a minute over a word that it explains as well in a second without. Other runtimes don't all know
- * the switch. A caller's own wish holds.
+ * Switches the thinking of Ollama's models off, unless the caller asks for it: they would take a minute over a word
+ * that they explain as well in a second without. Other runtimes may not know the switch.
  */
 export function withoutThinking(url: string, body: string | undefined): string | undefined {
   const isOllama = [...ollamaBases].some((base) => url.startsWith(`${base}/v1/chat/completions`));

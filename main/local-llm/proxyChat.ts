@@ -2,7 +2,10 @@ import type { LocalChatAnswer, LocalChatInit } from "#bridge/CorvaneBridge.ts";
 import { withoutThinking } from "./ollama.ts";
 import { requestRuntime } from "./requestRuntime.ts";
 
-/** Models that are loaded first take long, and asking again would only make it longer. */
+/**
+ * How long an answer may take. A model that has to be loaded first takes long, and asking again would only make it
+ * longer.
+ */
 const CHAT_TIMEOUT_MS = 120_000;
 
 /** Passes a request of the page on to a runtime, whatever it answers. */

@@ -12,7 +12,7 @@ export async function requestRuntime(url: string, init: LocalChatInit, timeoutMs
   return { status: response.status, body: await beginningOf(response) };
 }
 
-/** Some runtimes never come to an end. */
+/** The beginning of an answer, since some runtimes never come to an end. */
 async function beginningOf({ body }: Response): Promise<string> {
   let text = "";
   for await (const part of body?.pipeThrough(new TextDecoderStream()) ?? []) {

@@ -1,7 +1,7 @@
 /** A runtime to look for. */
 export interface ProbeTarget {
   baseUrl: string;
-  /** What it is called unless it says otherwise itself. */
+  /** The name that is shown unless the runtime gives another one. */
   runtime: string;
 }
 
@@ -16,10 +16,13 @@ const KNOWN_PORTS = [
   [8000, "vLLM"],
 ] as const;
 
-/** Not "localhost", which is the IPv6 loopback on some systems, where not every runtime listens. */
+/**
+ * The host on which runtimes listen. "localhost" would be the IPv6 loopback on some systems, which not every runtime
+ * uses.
+ */
 const HOST = "127.0.0.1";
 
-/** Addresses that the user gave take the place of the default ports. */
+/** The addresses to look at: those that the user gave, or else the default ports. */
 export function probeTargets(userAddress = ""): ProbeTarget[] {
   const given = userAddress.trim() || process.env.CORVANE_LOCAL_LLM_URL || "";
   if (!given) return KNOWN_PORTS.map(([port, runtime]) => ({ baseUrl: `http://${HOST}:${port}`, runtime }));
@@ -30,12 +33,12 @@ export function probeTargets(userAddress = ""): ProbeTarget[] {
     .map(namedTarget);
 }
 
-/** "http://127.0.0.1:5555", or with a name for a port that is nobody's: "Ollama=http://127.0.0.1:5555". */
+/** Reads an address like "http://127.0.0.1:5555". A name can stand before it: "Ollama=http://127.0.0.1:5555". */
 function namedTarget(piece: string): ProbeTarget {
   const equals = piece.indexOf("=");
   const [name, address] = equals < 0 ? ["", piece] : [piece.slice(0, equals).trim(), piece.slice(equals + 1).trim()];
   const url = /^[a-z]+:\/\//i.test(address) ? address : `http://${address}`;
-  // Other programs ask for more of the address than is common to all runtimes.
+  // Users may type the longer address that other programs ask for.
   const baseUrl = url.replace(/(\/v1(\/models|\/chat\/completions)?)?\/*$/, "");
   return { baseUrl, runtime: name || labelFor(baseUrl) };
 }

@@ -3,7 +3,7 @@ import { answerText } from "#core/study/llm/call/answerText.ts";
 import { promptLanguage } from "#core/study/llm/prompts/languageNames.ts";
 import { proxyChat } from "./proxyChat.ts";
 
-/** The same sentence in each language. */
+/** The sentence that a model has to translate, in each language. */
 const SAMPLES = {
   de: "Er stand lange am Fenster, ohne ein Wort zu sagen.",
   en: "He stood at the window for a long time without saying a word.",
@@ -48,7 +48,7 @@ async function chatOnce(baseUrl: string, model: string, system: string, prompt: 
     body: JSON.stringify({ model, temperature: 0.1, messages }),
   });
   if (status < 200 || status > 299) throw new Error(`HTTP ${status}`);
-  // Some runtimes answer like this for a model that they don't have.
+  // Some runtimes answer with an empty text when they don't have the model.
   if (!body.trim()) throw new Error("EMPTY_RESPONSE_BODY");
   const content = answerText("openai", body);
   if (!content) throw new Error("EMPTY_CONTENT");

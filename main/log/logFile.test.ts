@@ -41,7 +41,7 @@ test("the terminal shows what the main process logs, for as long as there is one
   write.mockRestore();
   expect(shown).toEqual([expect.stringMatching(/\[WARN\] \[main\] slow start\n$/)]);
   await expect.poll(lines).toContain(shown[0]);
-  // An error that nobody hears would end the program.
+  // An unheard error of the terminal would end the program.
   expect(process.stdout.listenerCount("error")).toBe(listeners + 1);
 });
 

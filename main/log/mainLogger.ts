@@ -2,7 +2,10 @@ import type { LogLevel } from "#bridge/CorvaneBridge.ts";
 import { formatLine } from "./formatLine.ts";
 import { appendToLog } from "./logFile.ts";
 
-/** The main process's log: into the log file and to the terminal. First argument: a text with a bracketed tag. */
+/**
+ * The main process's log, which goes to the log file and to the terminal. The first argument is a text that begins with
+ * a tag.
+ */
 export const mainLogger = {
   debug: (...args: unknown[]) => writeMain("debug", args),
   info: (...args: unknown[]) => writeMain("info", args),

@@ -1,4 +1,4 @@
-/** An address for the system browser. Any other scheme could start programs. */
+/** Checks an address for the system browser: any scheme but HTTP could start programs. */
 export function httpTarget(url: string): URL {
   const target = new URL(url);
   if (target.protocol !== "http:" && target.protocol !== "https:") {

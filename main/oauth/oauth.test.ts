@@ -6,7 +6,7 @@ const shell = vi.hoisted(() => ({
   packaged: true,
   windows: [] as unknown[],
   opened: [] as string[],
-  /** Of the program's events, and of the page's requests. */
+  /** The listeners of the program's events and of the page's requests. */
   listeners: new Map<string, Listener>(),
   claims: [] as unknown[][],
 }));
@@ -39,7 +39,7 @@ beforeEach(() => {
   shell.opened.length = 0;
 });
 
-/** What happens to the one window. */
+/** Opens the one window, and gives the calls that it gets. */
 function openWindow(): unknown[] {
   const calls: unknown[] = [];
   const note = (call: unknown) => () => void calls.push(call);
@@ -101,7 +101,7 @@ test("a link comes by an event or with a start, of which a second one otherwise 
   expect(registerOAuthProtocol()).toBe(true);
   process.argv.pop();
   expect(calls.splice(0).at(-1)).toEqual(["oauth:return", links[2]]);
-  // A link finds the program that runs on this very folder.
+  // The link is registered with the data folder, so that it finds the program that runs on it.
   expect(shell.claims.at(-1)).toEqual([
     "corvane-test",
     process.execPath,
@@ -117,7 +117,7 @@ test("a link comes by an event or with a start, of which a second one otherwise 
   shell.listeners.get("second-instance")!({}, ["corvane"]);
   const forward = ["restore", "focus"];
   expect(calls).toEqual([...forward, ["oauth:return", links[0]], ...forward, ["oauth:return", links[1]], ...forward]);
-  // A window that fills the screen stays as large.
+  // A window that isn't minimised keeps its size.
   calls.length = 0;
   Object.assign(shell.windows[0] as object, { isMinimized: () => false });
   shell.listeners.get("second-instance")!({}, ["corvane"]);

@@ -3,14 +3,23 @@ import { isDamage, isHalfMended, isWhole, mendDatabase } from "./mendDatabase.ts
 import { setUpPageMap } from "./setUpPageMap.ts";
 import { type ErrorLogger, LONGEST_LOG_PAGES } from "./WriteAheadLog.ts";
 
-/** The database's file with the one connection to it: opened on first use, replaced when the file can't be read by it. */
+/**
+ * The database's file with the one connection to it, which is opened on first use and replaced when it can't read the
+ * file any more.
+ */
 export class DatabaseFile {
   readonly #path: () => string;
   readonly #logger: ErrorLogger;
   #db: Database.Database | undefined;
-  /** A connection doesn't outlive the drive that was pulled out, or lost in the computer's sleep, and then calls the file damaged. */
+  /**
+   * True when the file may be damaged. It may also be whole: a connection that has lost its drive, pulled out or
+   * asleep, takes any file for damaged.
+   */
   #isInDoubt = false;
-  /** A disk that damages the mended database too would soon be full of them. */
+  /**
+   * True when the database was mended since the program started. It isn't mended twice: a disk that damages the new
+   * file too would soon be full of old ones.
+   */
   #wasMended = false;
 
   constructor(path: () => string, logger: ErrorLogger) {
@@ -18,7 +27,7 @@ export class DatabaseFile {
     this.#logger = logger;
   }
 
-  /** The connection as it is, for whoever has no reason to open one. */
+  /** The present connection, if there is one. Doesn't open any. */
   get connection(): Database.Database | undefined {
     return this.#db;
   }
@@ -29,7 +38,7 @@ export class DatabaseFile {
     return this.#db;
   }
 
-  /** Whoever met the damage has failed and tells the reader; whoever comes next finds what could be saved. */
+  /** Notes a failure that may come from a damaged file. The next request then gets what could be saved. */
   noteDamage(error: unknown): void {
     if (isDamage(error) || isUnreadable(error)) this.#isInDoubt = true;
   }
@@ -42,7 +51,7 @@ export class DatabaseFile {
   #renew(): void {
     this.close();
     const path = this.#path();
-    // While the drive is away, this fails: an empty database in its place would hide the reader's own.
+    // While the drive is away this throws, so that no empty database takes the place of the reader's own.
     if (!isHalfMended(path) && (isWhole(path) || this.#wasMended)) {
       this.#isInDoubt = false;
       return;
@@ -57,7 +66,7 @@ export class DatabaseFile {
     let db: Database.Database | undefined;
     try {
       if (isHalfMended(path)) mendDatabase(path);
-      // SQLite's own waiting would hold up the whole window.
+      // SQLite must not wait for locks by itself, since that would block the whole window.
       db = new Database(path, { timeout: 0 });
       setUpPageMap(db);
       db.pragma("journal_mode = WAL");
@@ -75,7 +84,7 @@ export class DatabaseFile {
   }
 }
 
-/** Another program holds a lock that this one needs. */
+/** Whether another program holds a lock that is needed. */
 export function isBusy(error: unknown): boolean {
   return error instanceof Database.SqliteError && error.code.startsWith("SQLITE_BUSY");
 }

@@ -49,7 +49,7 @@ test("what a document stores last doesn't wait for a transaction that it leaves 
   service.txRun(open, "INSERT INTO t VALUES ('half')", []);
   const waiting = service.txBegin(200);
   const last = service.run("INSERT INTO t VALUES ('last words')", []);
-  // Of the document before, and heard late.
+  // This message is about the former document, and comes late.
   service.endLoad(100);
   service.txRun(open, "INSERT INTO t VALUES ('more')", []);
 
@@ -87,7 +87,7 @@ test("nothing of a transaction is kept that a full disk has ended", async () => 
   const id = await service.txBegin(0);
   service.txRun(id, "INSERT INTO t VALUES ('first')", []);
   expect(() => service.txRun(id, "INSERT INTO t VALUES (?)", ["long".repeat(100_000)])).toThrow("full");
-  // The page may have sent these before it heard of the failure.
+  // The page may have sent these statements before it heard of the failure.
   expect(() => service.txRun(id, "INSERT INTO t VALUES ('second')", [])).toThrow("the transaction has failed");
   expect(() => service.txCommit(id)).toThrow("the transaction has failed");
   service.txRollback(id);
@@ -113,14 +113,14 @@ test("a lock of another program holds up what needs it and nothing else, and a f
     }),
   ];
   await sleep(100);
-  // Whoever reads waits for no lock, and not for those who do.
+  // Reads wait neither for the lock nor for writes that wait for it.
   expect(await shared.select("SELECT * FROM t", [])).toEqual([]);
-  // SQLite's own waiting would take five.
+  // SQLite's own waiting would take five seconds.
   expect(Date.now() - startedAt).toBeLessThan(4000);
   other.exec("COMMIT");
   await Promise.all(work);
 
-  // Those that wait together give up together.
+  // Writes that wait at the same time give up at the same time.
   other.exec("BEGIN IMMEDIATE");
   const waiting = [1, 2, 3].map((n) => shared.run("INSERT INTO t VALUES (?)", [n]));
   const now = performance.now();

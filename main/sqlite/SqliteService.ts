@@ -9,9 +9,9 @@ import { WriteAheadLog } from "./WriteAheadLog.ts";
 const BUSY_PATIENCE_MS = 30_000;
 const BUSY_RETRY_MS = 20;
 const MAX_CACHED_STATEMENTS = 300;
-/** The token of no document. */
+/** A token that no document has. */
 const NO_LOAD = -1;
-/** Statements that open or write other files. No script of the page has business there. */
+/** Statements that open or write other files, which the page's scripts have no need for. */
 const REACHES_OTHER_FILES = /^(?:[\s;]|--[^\n]*(?:\n|$)|\/\*[\s\S]*?\*\/)*(?:ATTACH|VACUUM)\b/i;
 
 interface ServiceLogger {
@@ -23,7 +23,7 @@ type ReleaseTurn = () => void;
 
 interface Turn {
   release: ReleaseTurn;
-  /** When a lock has been waited for long enough. */
+  /** The time at which the request stops waiting for a lock. */
   patienceEnds: number;
 }
 
@@ -38,28 +38,31 @@ export class SqliteService {
   readonly #statements = new Map<string, Database.Statement>();
 
   #nextTxId = 1;
-  /** The open transaction, by id, with the release of the turn it holds. At most one. */
+  /** The release of the turn that the open transaction holds, by its id. There is one at most. */
   readonly #activeTxs = new Map<number, ReleaseTurn>();
   #txQueueTail: Promise<void> = Promise.resolve();
   readonly #waitingReads = new Set<() => void>();
   #minValidLoadToken = 0;
 
-  /** `openPath` names the file on first use: a folder that can still change, or ":memory:". */
+  /**
+   * `openPath` gives the file's path, or ":memory:", when the database is first used, since the folder can still
+   * change.
+   */
   constructor(openPath: () => string, logger: ServiceLogger) {
     this.#logger = logger;
     this.#file = new DatabaseFile(openPath, logger);
     this.#log = new WriteAheadLog(() => (this.#activeTxs.size > 0 ? undefined : this.#file.connection), logger);
   }
 
-  /** A document announces itself: whatever the previous one left open is rolled back. */
+  /** Notes that a new document is there, and rolls back what the former one has left open. */
   newLoad(loadToken: number): void {
     this.#minValidLoadToken = loadToken;
     this.#resetPendingTransactions(`newLoad ${loadToken}`);
   }
 
-  /** A document goes: what it left open would hold up the last changes that it sends. */
+  /** Notes that a document has gone, and rolls back what it left open, which would hold up its last changes. */
   endLoad(loadToken: number): void {
-    // Another one may have announced itself before this was heard.
+    // Another document may have announced itself already.
     if (loadToken === this.#minValidLoadToken) this.newLoad(NO_LOAD);
   }
 
@@ -95,12 +98,12 @@ export class SqliteService {
     const turn = await this.#takeTurn();
     try {
       await this.#whenFree(turn, () => {
-        // Any other token than the latest belongs to a document that is gone and would never end its transaction,
-        // also when the clock was set back between the two loads.
+        // A token other than the latest belongs to a document that is gone and would never end its transaction. Tokens
+        // aren't compared by size, since the clock may be set back between two loads.
         if (this.#minValidLoadToken !== 0 && loadToken !== this.#minValidLoadToken) {
           throw new Error("sqlite tx queue reset during reload");
         }
-        // With the right to write from the start, no statement of it can meet a lock.
+        // The lock for writing is taken at once, so that no later statement of the transaction has to wait for it.
         this.#file.open().exec("BEGIN IMMEDIATE");
       });
     } catch (error) {
@@ -143,14 +146,17 @@ export class SqliteService {
     return this.#inTx("txSelect", id, () => this.#select(sql, params));
   }
 
-  /** The program ends. All changes go into the database's own file, which may be copied without the log beside it. */
+  /**
+   * Prepares the end of the program. All changes go into the database's own file, which may be copied without the log
+   * beside it.
+   */
   finish(): void {
     this.#resetPendingTransactions("finish");
     const db = this.#file.connection;
     if (db) this.#log.checkpoint(db, "PASSIVE");
   }
 
-  /** For tests; the program keeps its connection until the process ends. */
+  /** Closes the connection. Only tests need this: the program keeps its connection until the process ends. */
   close(): void {
     this.#log.stop();
     this.#file.close();
@@ -176,7 +182,8 @@ export class SqliteService {
 
   #inTx<Result>(operation: string, id: number, work: () => Result): Result {
     if (!this.#activeTxs.has(id)) throw new Error(`${operation}: unknown txId ${id}`);
-    // SQLite ends a transaction by itself after some failures, as on a full disk. What follows would be kept alone.
+    // SQLite ends a transaction by itself after some failures, as on a full disk. Later statements would then be stored
+    // without the earlier ones.
     if (!this.#file.connection?.inTransaction) throw new Error(`${operation}: the transaction has failed`);
     try {
       return work();
@@ -186,7 +193,7 @@ export class SqliteService {
     }
   }
 
-  /** Tries again while another program locks the database. Everything else goes on meanwhile. */
+  /** Runs `work`, again and again while another program locks the database. Everything else goes on meanwhile. */
   async #whenFree<Result>({ patienceEnds }: Turn, work: () => Result): Promise<Result> {
     for (;;) {
       try {
@@ -200,13 +207,13 @@ export class SqliteService {
     }
   }
 
-  /** Another program that writes locks out no reader, so nobody who only reads waits behind a write. */
+  /** Runs the reads that wait behind a write, since another program that writes doesn't lock out readers. */
   #readAhead(): void {
     for (const read of this.#waitingReads) {
       try {
         read();
       } catch {
-        // It fails in its turn, or doesn't.
+        // The read is tried again in its turn.
       }
     }
   }
@@ -227,7 +234,7 @@ export class SqliteService {
     try {
       this.#rollBack();
     } catch {
-      // The connection may be in the middle of being torn down.
+      // The connection may be closing.
     }
     for (const id of [...this.#activeTxs.keys()]) this.#endTx(id);
   }
@@ -236,7 +243,7 @@ export class SqliteService {
     const db = this.#file.open();
     let statement = this.#statements.get(sql);
     this.#statements.delete(sql);
-    // A database that was mended has a new connection.
+    // A database that was mended has a new connection, for which statements have to be prepared anew.
     if (statement?.database !== db) {
       refuseOtherFiles(sql);
       statement = db.prepare(sql);
@@ -273,7 +280,10 @@ function refuseOtherFiles(sql: string): void {
   if (REACHES_OTHER_FILES.test(sql)) throw new Error("sqlite: only the program's own database can be used");
 }
 
-/** The driver binds every number as a float, which a TEXT column would keep as "7.0"; big integers arrive whole. */
+/**
+ * The parameters as the driver has to get them. It binds every number as a float, which a TEXT column would keep as
+ * "7.0", but keeps big integers whole.
+ */
 function bindable(params: SqliteValue[]): (SqliteValue | bigint)[] {
   return params.map((value) => (Number.isSafeInteger(value) ? BigInt(value as number) : value));
 }

@@ -47,7 +47,7 @@ afterEach(() => {
 const summary = async () =>
   (await service.select("SELECT COUNT(*) AS rows, MIN(n) AS first, MAX(n) AS last, name FROM t, owner", []))[0];
 
-/** Without one, a shelf of long books takes long to read. */
+/** The file has a page map. Without one, a shelf of long books takes long to read. */
 const PAGE_MAP = [{ auto_vacuum: 2 }];
 const pageMap = () => service.select("PRAGMA auto_vacuum", []);
 
@@ -85,7 +85,7 @@ test("what was written last is kept as it was, also beside what is lost", async 
     "PRAGMA foreign_keys = ON; CREATE TABLE part (n INTEGER, large INTEGER, whole TEXT REFERENCES t); " +
       "INSERT INTO part SELECT n, 9007199254740993 + n, id FROM t",
   );
-  // As a power cut leaves them: the last changes are only in the log beside the database.
+  // A power cut leaves the files like this: the last changes are only in the log beside the database.
   const copy = join(folder, "copy.db");
   for (const part of ["", "-wal"]) copyFileSync(path + part, copy + part);
   path = copy;
@@ -93,7 +93,7 @@ test("what was written last is kept as it was, also beside what is lost", async 
   restart();
   const begun = await service.txBegin(0);
   expect(() => service.txSelect(begun, "SELECT a FROM t", [])).toThrow("malformed");
-  // The page may have sent it before it heard of the failure.
+  // The page may have sent this statement before it heard of the failure.
   expect(() => service.txRun(begun, "INSERT INTO other VALUES (1)", [])).toThrow("malformed");
   service.txRollback(begun);
   const parts = "SELECT count(*) AS n FROM part WHERE large - n = 9007199254740993";
@@ -138,7 +138,7 @@ test.each(["SQLITE_CORRUPT", "SQLITE_IOERR_READ"])(
   async (code) => {
     restart();
     const home = path;
-    // A computer sleeps more than once.
+    // The same has to work twice, since a computer sleeps more than once.
     for (const time of [1, 2]) {
       vi.spyOn(Database.prototype, "prepare").mockImplementationOnce(() => {
         throw new Database.SqliteError("the drive is away", code);
@@ -149,7 +149,7 @@ test.each(["SQLITE_CORRUPT", "SQLITE_IOERR_READ"])(
       path = home;
       expect((await summary())?.rows).toBe(ROWS);
     }
-    // Neither put aside, nor hidden by an empty one.
+    // The database is neither put aside nor hidden by an empty one.
     expect(readdirSync(folder).filter((name) => /damaged|away/.test(name))).toEqual([]);
   },
 );

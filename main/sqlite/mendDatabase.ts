@@ -2,14 +2,17 @@ import { existsSync, renameSync, rmSync } from "node:fs";
 import Database from "better-sqlite3";
 import { setUpPageMap } from "./setUpPageMap.ts";
 
-/** The endings of the files that make up a database. Its own comes first: without it the mending goes on later. */
+/**
+ * The endings of the files that make up a database. The main file is renamed first: when it is gone, an interrupted
+ * mending is noticed and goes on at the next start.
+ */
 const PARTS = ["", "-wal", "-shm"];
 
 export function isDamage(error: unknown): boolean {
   return error instanceof Database.SqliteError && /^SQLITE_(CORRUPT|NOTADB)/.test(error.code);
 }
 
-/** Whether all of a database can be read. Fails where there is none. */
+/** Whether all of a database can be read. Throws when there is no file. */
 export function isWhole(path: string): boolean {
   const db = new Database(path, { fileMustExist: true, timeout: 0 });
   try {
@@ -22,14 +25,14 @@ export function isWhole(path: string): boolean {
   }
 }
 
-/** Whether the program ended, or the disk was full, between the two steps of `mendDatabase`. */
+/** Whether a damaged database was put aside and no new one made yet, because the program ended or the disk was full. */
 export function isHalfMended(path: string): boolean {
   return !existsSync(path) && countDamaged(path) > 0;
 }
 
 /**
- * Puts a damaged database aside, where it stays as it is, and makes a new one of every row that can still be read. Its
- * `user_version` is that of an empty one.
+ * Puts a damaged database aside, where it stays as it is, and makes a new one of every row that can still be read. The
+ * new one has the `user_version` 0.
  */
 export function mendDatabase(path: string): void {
   const damaged = damagedPath(path, countDamaged(path) + (existsSync(path) ? 1 : 0));
@@ -39,7 +42,7 @@ export function mendDatabase(path: string): void {
   const target = new Database(mended);
   try {
     setUpPageMap(target);
-    // A row is worth keeping though the one that it belongs to is lost.
+    // A row is kept even if the row that it refers to is lost.
     target.pragma("foreign_keys = OFF");
     target.transaction(() => copyReadable(damaged, target))();
   } finally {
@@ -61,7 +64,7 @@ function damagedPath(path: string, number: number): string {
 function copyReadable(damaged: string, target: Database.Database): void {
   const source = new Database(damaged, { readonly: true });
   try {
-    // Otherwise a file that was cut off can't be read at all.
+    // Without this, a file that was cut off can't be read at all.
     source.unsafeMode().pragma("writable_schema = ON");
     const objects = source
       .prepare("SELECT type, name, sql FROM sqlite_schema WHERE sql IS NOT NULL AND name NOT LIKE 'sqlite_%'")
@@ -71,7 +74,8 @@ function copyReadable(damaged: string, target: Database.Database): void {
         target.exec(sql);
         if (type === "table") copyRows(source, target, `"${name}"`);
       } catch (error) {
-        // Its definition is damaged, or that of the table it belongs to. The others are whole.
+        // The definition of this table or index is damaged, or that of the table it belongs to. The others can still be
+        // copied.
         if (!(error instanceof Database.SqliteError && error.code === "SQLITE_ERROR")) throw error;
       }
     }
@@ -83,7 +87,7 @@ function copyReadable(damaged: string, target: Database.Database): void {
   }
 }
 
-/** From the first row to the damage, and then from the last one back to it. */
+/** Copies the rows from the first one to the damage, and then from the last one back to it. */
 function copyRows(source: Database.Database, target: Database.Database, table: string): void {
   const key = rowKey(target, table);
   for (const direction of ["ASC", "DESC"]) {
@@ -100,7 +104,7 @@ function copyRows(source: Database.Database, target: Database.Database, table: s
   }
 }
 
-/** The columns that the rows are stored by. */
+/** The columns that the rows are ordered by in the file. */
 function rowKey(db: Database.Database, table: string): string[] {
   const [{ wr: isWithoutRowid }] = db.pragma(`table_list(${table})`) as [{ wr: number }];
   if (!isWithoutRowid) return ["rowid"];

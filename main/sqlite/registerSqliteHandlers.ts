@@ -4,7 +4,7 @@ import { handleChannel, onChannel } from "../ipc/handleChannel.ts";
 import { mainLogger } from "../log/mainLogger.ts";
 import { SqliteService } from "./SqliteService.ts";
 
-/** Opens nothing yet: the database opens with the first request that needs it. */
+/** Answers the page's requests to the database, which is opened by the first one. */
 export function registerSqliteHandlers(): void {
   const service = new SqliteService(() => join(app.getPath("userData"), "corvane.db"), mainLogger);
 

@@ -7,6 +7,6 @@ const INCREMENTAL = 2;
  * the text, so a shelf of 500 long books takes 2 ms instead of 70.
  */
 export function setUpPageMap(db: Database.Database): void {
-  // Setting it writes each time, and a full disk must not keep the database from opening.
+  // The setting is only written if it changes, since a full disk must not keep the database from opening.
   if (db.pragma("auto_vacuum", { simple: true }) !== INCREMENTAL) db.pragma("auto_vacuum = INCREMENTAL");
 }

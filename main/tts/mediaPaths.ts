@@ -11,7 +11,7 @@ export function voiceDir(voiceId: string): string {
   return join(mediaRoot(), "tts-voices", plainName(voiceId));
 }
 
-/** Where a voice's files gather until all of them are there. */
+/** The folder in which a voice's files are collected until all of them are there. */
 export function voiceDownloadDir(voiceId: string): string {
   return join(mediaRoot(), "tts-downloads", plainName(voiceId));
 }
@@ -20,7 +20,7 @@ export function audiobookDir(bookId: string, voiceId: string, contentHash: strin
   return join(bookAudioDir(bookId), plainName(voiceId), plainName(contentHash));
 }
 
-/** All audiobooks of a book. */
+/** The folder with all audiobooks of a book. */
 export function bookAudioDir(bookId: string): string {
   return join(mediaRoot(), "audiobooks", plainName(bookId));
 }

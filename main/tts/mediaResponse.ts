@@ -3,7 +3,7 @@ import { fileStream } from "../files/fileStream.ts";
 import { findInside } from "../files/findInside.ts";
 import { mediaRoot } from "./mediaPaths.ts";
 
-// The page's origin differs from the media origin.
+// The page has another origin than the media, so it needs this permission.
 const ALLOW_PAGE = { "Access-Control-Allow-Origin": "*", "Cross-Origin-Resource-Policy": "cross-origin" };
 
 /** Answers a request of the `media` scheme: a file of the media folder, or the part of it that is asked for. */
@@ -33,7 +33,7 @@ export async function mediaResponse(request: Request): Promise<Response> {
 
 interface ByteRange {
   start: number;
-  /** Inclusive. */
+  /** The last byte of the range, inclusive. */
   end: number;
 }
 

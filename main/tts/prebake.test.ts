@@ -23,7 +23,7 @@ beforeEach(() => {
 });
 afterAll(() => rmSync(profile, { recursive: true }));
 
-/** "ab c" of the paragraph "0-1" of the first chapter begins at `start`. */
+/** The sentence "ab c", which begins at `start`. `place` names its chapter and paragraph: "0-1". */
 function sentence(place: string, text: string, start: number): PrebakeSentence {
   const chapter = place.slice(0, place.indexOf("-"));
   const words = text.split(" ");
@@ -90,7 +90,7 @@ test("a book becomes a file for each chapter, with the time of every word", asyn
 test("a second run bakes only what is missing, or cut short", async () => {
   const first = await bake();
   expect(await bake(["ch-0", "ch-1"])).toMatchObject({ result: { chapterCount: 2, bytes: 0 }, chapters: [] });
-  // Nobody would ever play a file that isn't known.
+  // A file whose chapter isn't known would never be played, so it is made anew.
   expect((await bake(["ch-0"])).chapters).toEqual([first.chapters[1]]);
 
   truncateSync(join(folder, "ch-1.wav"), 100);

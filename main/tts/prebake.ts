@@ -8,7 +8,7 @@ import { audiobookDir, voiceDir } from "./mediaPaths.ts";
 import { WAV_HEADER_BYTES, wavFromChunks } from "./wavFromChunks.ts";
 import { buildWordCues } from "./wordCues.ts";
 
-/** Silence after every paragraph. */
+/** The silence after every paragraph. */
 const PARAGRAPH_GAP_SECONDS = 0.45;
 const ETA_MS_PER_SENTENCE = 300;
 
@@ -102,19 +102,19 @@ function announceParagraph(bake: Bake, paragraph: readonly PrebakeSentence[]): v
   bake.done += paragraph.length;
 }
 
-/** A program that ends meanwhile leaves no half file under the name. */
+/** Writes a file under another name first, so that a program that ends meanwhile leaves no half file. */
 async function writeWhole(path: string, bytes: Uint8Array): Promise<void> {
   try {
     await writeFile(`${path}.part`, bytes);
     await renameWhenFree(`${path}.part`, path);
   } catch (error) {
-    // A full disk needs the room most.
+    // The half file goes, since the disk may be full.
     await rm(`${path}.part`, { force: true });
     throw error;
   }
 }
 
-/** A computer that goes down may leave a file shorter than it was written. */
+/** Whether a WAV file is as long as its header says. One may be shorter if the computer went down. */
 async function isWholeWav(path: string): Promise<boolean> {
   const file = await open(path).catch(() => undefined);
   if (!file) return false;

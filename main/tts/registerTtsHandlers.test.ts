@@ -50,7 +50,7 @@ afterAll(async () => {
 test("at the start what has no row is removed, until something is made", async () => {
   const files = () => readdirSync(media, { recursive: true, encoding: "utf8" }).filter((name) => name.includes("."));
   const known = { bookId: "b", voiceId: "tugão", contentHash: "h" };
-  // Some systems write an accent as a letter of its own.
+  // Some systems store an accent as a character of its own.
   const kept = [`audiobooks/b/${"tugão".normalize("NFD")}/h/ch-0.wav`, "covers/b.jpg", "tts-voices/tugão/tugão.onnx"];
   const left = [
     "audiobooks/b/tugão/h/ch-1.wav.part",
@@ -104,7 +104,7 @@ async function haveVoice(): Promise<void> {
   if (!existsSync(voiceFolder)) await ask("tts:installVoice", VOICE);
 }
 
-/** A chapter of many paragraphs, a paragraph each. */
+/** Chapters of some paragraphs, each with one sentence. */
 function chapters(count: number, paragraphs = 1) {
   return Array.from({ length: count * paragraphs }, (_, index) => ({
     id: `s${index}`,
@@ -121,18 +121,18 @@ test("a voice is found, installed and heard", async () => {
   const patience = vi.spyOn(AbortSignal, "timeout");
   const catalog = await ask("tts:listCatalog");
   expect(patience).toHaveBeenCalledWith(30_000);
-  // The choir has nine speakers, of which only the first could be had.
+  // The voice with nine speakers is left out, since only the first one could be used.
   expect(catalog.map(({ id }) => id)).toEqual([VOICE, "de_DE-emil-low", "en_US-ben-medium", "ja_JP-yuki-medium"]);
   const size = catalog[0]!.files[0]!.size;
 
-  // As a program leaves it that is killed while it downloads.
+  // A program that is killed during a download leaves such a folder.
   const left = join(media, "tts-downloads", VOICE);
   mkdirSync(left, { recursive: true });
   writeFileSync(join(left, "another.onnx"), "");
   const processes = () => process.getActiveResourcesInfo().filter((kind) => kind === "ProcessWrap").length;
   const before = processes();
 
-  // Whoever asks twice gets one installation.
+  // Two requests for the same voice lead to one installation.
   const answers = await Promise.all([ask("tts:installVoice", VOICE), ask("tts:installVoice", VOICE)]);
   const installed = { id: VOICE, name: "anna", lang: "de_DE", langName: "Deutsch", quality: "medium", bytes: size };
   expect(answers).toEqual([installed, installed]);
@@ -151,7 +151,7 @@ test("a voice is found, installed and heard", async () => {
     wav.length - 44,
     22050,
   ]);
-  // Longer than a second, and not silent.
+  // The sound is longer than a second, and not silent.
   expect(wav.length).toBeGreaterThan(22050);
   expect(new Set(wav.subarray(44)).size).toBeGreaterThan(100);
 
@@ -160,7 +160,7 @@ test("a voice is found, installed and heard", async () => {
   const english = "en_US-ben-medium";
   page.events.length = 0;
   await ask("tts:installVoice", english);
-  // The catalog doesn't say how large it is: nobody knows how far it has come before it is there.
+  // The catalog doesn't tell the size of this voice, so no progress can be shown.
   expect(new Set(page.events.map(([, { done, total }]) => `${done}/${total}`))).toEqual(new Set(["0/1", "1/1"]));
   expect(wav.equals(await ask("tts:previewVoice", english, "Guten Tag."))).toBe(false);
   expect(wav.equals(await ask("tts:previewVoice", VOICE, "Guten Tag."))).toBe(true);

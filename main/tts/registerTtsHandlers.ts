@@ -17,7 +17,7 @@ import { fetchCatalog } from "./voices/voiceCatalog.ts";
 import { wavFromChunks } from "./wavFromChunks.ts";
 
 const installs = new Map<string, Promise<InstalledVoice>>();
-/** Since the program has started: its files may have no rows yet. */
+/** Whether voices or audiobooks were made since the program started. Their files may have no rows yet. */
 let hasMadeFiles = false;
 let cleaning = Promise.resolve();
 
@@ -45,7 +45,7 @@ export function registerTtsHandlers(): void {
 
   handleChannel("tts:prebake", async ({ sender }, bookId, voiceId, contentHash, sentences, bakedChapterIds = []) => {
     const key = audiobookKey(bookId, voiceId, contentHash);
-    // The next document knows nothing of this bake: nobody would keep its chapters.
+    // The work ends with its document: the next one doesn't know of it and would not store its chapters.
     const cancel = () => void cancelWork(key);
     sender.once("did-navigate", cancel);
     try {

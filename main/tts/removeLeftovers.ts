@@ -23,7 +23,7 @@ export async function removeLeftovers(voiceIds: readonly string[], audiobooks: r
 async function removeUnknown(folder: string, known: readonly string[]): Promise<void> {
   for (const name of await namesIn(folder)) {
     const path = join(folder, name);
-    // Some systems give an accented name in another form than it was written.
+    // Some systems give an accented name in another Unicode form than it was written in.
     const written = path.normalize();
     const within = known.filter((one) => one === written || one.startsWith(written + sep));
     if (within.length === 0) await rm(path, { recursive: true, force: true });
@@ -37,7 +37,7 @@ async function removeParts(folder: string): Promise<void> {
   for (const name of parts) await rm(join(folder, name), { force: true });
 }
 
-/** None for a folder that isn't there. */
+/** The names in a folder; none if it doesn't exist. */
 function namesIn(folder: string): Promise<string[]> {
   return readdir(folder).catch(() => []);
 }

@@ -30,7 +30,7 @@ export async function runAlone<Result>(key: AudioKey, work: (signal: AbortSignal
   }
 }
 
-/** Resolves when the work has ended. */
+/** Cancels the work on some audio, and resolves when it has ended. */
 export async function cancelWork(key: AudioKey): Promise<void> {
   const tasks = [...running].filter((task) => overlap(task.key, key));
   for (const { controller } of tasks) controller.abort();

@@ -1,7 +1,7 @@
 export const WAV_HEADER_BYTES = 44;
 const BYTES_PER_SAMPLE = 2;
 
-/** A WAV file of mono 16-bit audio. */
+/** Makes a WAV file of mono 16-bit audio. */
 export function wavFromChunks(chunks: readonly Uint8Array[], sampleRate: number): Buffer<ArrayBuffer> {
   const dataLength = chunks.reduce((sum, chunk) => sum + chunk.byteLength, 0);
   const wav = Buffer.alloc(WAV_HEADER_BYTES + dataLength);

@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
 import { buildWordCues } from "./wordCues.ts";
 
-/** At 1,000 samples a second a window is 20 samples, 0.02 s. */
+/** Samples per second. A window is then 20 samples, 0.02 seconds, long. */
 const RATE = 1000;
 
-/** "#" is a window in which something is heard, "." one of silence. */
+/** Audio made from a text in which "#" is a window with sound and "." a silent one. */
 function audio(windows: string): Uint8Array {
   return new Uint8Array(
     Int16Array.from([...windows].flatMap((window) => Array(20).fill(window === "#" ? 9000 : 90))).buffer,

@@ -17,7 +17,7 @@ export function buildWordCues(tokens: readonly string[], pcm: Uint8Array, sample
   const { winSec, voiced } = voicedFlags(pcm, sampleRate);
   const firstVoiced = voiced.indexOf(true);
   const lastVoiced = voiced.lastIndexOf(true);
-  // No more than one window is heard: nothing to go by.
+  // Sound in only one window doesn't tell where the words are.
   if (firstVoiced === lastVoiced) return evenCues(tokens, pcm.byteLength / 2 / sampleRate);
 
   const weights = tokens.map(wordWeight);

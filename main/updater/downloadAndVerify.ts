@@ -10,7 +10,7 @@ import { boundedTo } from "../files/boundedTo.ts";
 import { fetchFollowing } from "./updateHost.ts";
 
 const CANCELLED = "updater: cancelled";
-/** A connection that brings nothing for so long is dead. */
+/** After this time without data, a connection counts as dead. */
 const STALLED_MS = 60_000;
 const MAX_BYTES = 2 ** 30;
 const EXTENSIONS: Partial<Record<NodeJS.Platform, string>> = { win32: "exe", linux: "AppImage" };
@@ -67,7 +67,7 @@ async function run(
   }
 }
 
-/** What lay on the disk for a while is looked at again before it is run. */
+/** Checks a downloaded file again before it is run, since it may have lain on the disk for a while. */
 export async function checkDigest(file: string, sha512: string): Promise<void> {
   const hash = createHash("sha512");
   await pipeline(createReadStream(file), hash);

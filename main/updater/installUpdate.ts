@@ -4,9 +4,9 @@ import { dirname, join } from "node:path";
 import { promisify } from "node:util";
 
 /**
- * A running program can't be replaced from inside: the script waits for its end. The old version is moved aside before the
- * new one takes its place, and back when that fails, so that one of the two always starts. Paths come as arguments: inside
- * the text a shell would read them as code.
+ * Replaces the program. A running one can't be replaced, so the script waits for its end. The old version is moved
+ * aside first, and back if the new one can't take its place, so that one of the two always starts. Paths come as
+ * arguments, since a shell would read them as code inside the text.
  */
 export const SWAP_SCRIPT = `#!/bin/bash
 pid=$1 new=$2 old=$3 opener=$4
@@ -31,7 +31,7 @@ export function installUpdate(file: string): Promise<void> {
 
 async function installDarwin(file: string): Promise<void> {
   const folder = dirname(file);
-  // The system's own tool keeps the links, attributes and signature of the bundle.
+  // The system's own tool keeps the bundle's links, attributes and signature.
   await promisify(execFile)("/usr/bin/ditto", ["-xk", file, folder]);
   const bundle = (await readdir(folder)).find((name) => name.endsWith(".app"));
   if (!bundle) throw new Error("updater: no .app found in downloaded archive");

@@ -7,7 +7,10 @@ import { installUpdate } from "./installUpdate.ts";
 import { semverGt } from "./semverGt.ts";
 import { fetchManifest } from "./updateHost.ts";
 
-/** The page only asks: what is fetched and run comes from the last check and the last verified download. */
+/**
+ * Answers the page's requests for updates. The page can't choose a file: what is fetched and run comes from the last
+ * check and the last verified download.
+ */
 export function registerUpdaterHandlers(): void {
   let checked: UpdateManifest | undefined;
   let running: Download | undefined;
@@ -19,7 +22,7 @@ export function registerUpdaterHandlers(): void {
     if (file) await removeDownload(file);
   };
 
-  /** False as well for a file that was changed or removed meanwhile. */
+  /** Whether this version was downloaded and its file is still unchanged. */
   const isDownloaded = async (sha512: string) =>
     downloaded?.sha512 === sha512 &&
     checkDigest(downloaded.file, sha512).then(
@@ -37,7 +40,7 @@ export function registerUpdaterHandlers(): void {
   handleChannel("updater:download", async () => {
     const wanted = checked;
     if (!wanted) throw new Error("updater: check before download");
-    // The reader may have left the settings before it was finished.
+    // The update may have been downloaded before, while the reader had left the settings.
     if (await isDownloaded(wanted.sha512)) return;
     if (running) throw new Error("updater: a download is running already");
     running = downloadAndVerify(wanted, (percent) => {

@@ -18,7 +18,7 @@ function parseSemver(version: string): { core: number[]; preRelease: string[] } 
   };
 }
 
-/** A release outranks its pre-releases. */
+/** Compares pre-release parts. A version without one is higher. */
 function comparePre(a: readonly string[], b: readonly string[]): number {
   if (a.length === 0 || b.length === 0) return b.length - a.length;
   for (let at = 0; at < Math.min(a.length, b.length); at += 1) {

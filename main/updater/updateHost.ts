@@ -5,7 +5,10 @@ import { IS_DEV_CHANNEL } from "../releaseChannel.ts";
 const MAX_REDIRECTS = 10;
 const PLATFORMS = ["darwin-arm64", "darwin-x64", "win32-x64", "linux-x64"];
 
-/** The folder of this channel's manifests. An empty setting counts too: it makes a check fail, not look up to date. */
+/**
+ * The folder of this channel's manifests. An empty setting is used as it is: the check then fails, and doesn't say that
+ * the program is up to date.
+ */
 function updateBase(): string {
   const configured = process.env.CORVANE_UPDATE_BASE;
   if (configured !== undefined) return configured;
@@ -34,7 +37,7 @@ function checkManifest(given: unknown): UpdateManifest {
   return { version, notes: typeof notes === "string" ? notes : "", url, sha512: sha512.toLowerCase() };
 }
 
-/** Follows redirects, but never from a protected connection to an open one. */
+/** Fetches an address and follows redirects, but never from HTTPS to HTTP. */
 export async function fetchFollowing(address: string, signal: AbortSignal): Promise<Response> {
   let url = new URL(address);
   for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects += 1) {

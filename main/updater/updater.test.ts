@@ -30,7 +30,7 @@ vi.mock("electron", () => ({
 }));
 vi.mock("node:child_process", async (original) => {
   const system = await original<typeof import("node:child_process")>();
-  // The tool that unpacks a bundle is there on one system only.
+  // The tool that unpacks a bundle only exists on macOS, so it is replaced here.
   const execFile = (_tool: string, [, , folder]: string[], done: () => void) => {
     mkdirSync(join(folder!, "Corvane.app"));
     done();
@@ -41,7 +41,7 @@ vi.mock("node:child_process", async (original) => {
 const PROGRAM = Buffer.from(`#!/bin/bash\necho new >> "$STARTED"\nexit\n${"the new program".repeat(10_000)}`);
 const digest = createHash("sha512").update(PROGRAM).digest("hex").toUpperCase();
 let manifest: Record<string, unknown>;
-/** Holds the second half of the program back until it is called. */
+/** Sends the second half of the program, which is held back until then. */
 let release: (() => void) | undefined;
 let isSlow = false;
 
@@ -50,7 +50,7 @@ const server = createServer((request, response) => {
   if (request.url === "/real.json") return response.end(JSON.stringify(manifest));
   if (request.url?.startsWith("/folder/")) return response.writeHead(302, { Location: "/moved.json" }).end();
   if (request.url !== "/program") return response.writeHead(404).end();
-  // Some servers don't tell how much is to come.
+  // Some servers don't tell the length of their answer.
   if (!isSlow) return response.writeHead(200).end(PROGRAM);
   response.writeHead(200, { "Content-Length": PROGRAM.length });
   response.write(PROGRAM.subarray(0, PROGRAM.length / 2));
@@ -126,7 +126,7 @@ test("a second download is refused, a check doesn't end the first, and a cancell
   await ask("check");
   release?.();
   await first;
-  // It is there already.
+  // The update has been downloaded already, so nothing is fetched.
   await ask("download");
 
   isSlow = false;
@@ -260,7 +260,7 @@ test.runIf(existsSync("/bin/bash"))(
     };
     writeFileSync(old, program("old"), { mode: 0o755 });
     await swap("missing");
-    // The new one can be copied, but not take the place.
+    // The new version can be copied, but can't be moved to its place.
     writeFileSync(join(home, "mv"), `#!/bin/bash\n[[ "$1" == *.new ]] || exec /bin/mv "$@"; exit 1\n`, { mode: 0o755 });
     vi.stubEnv("PATH", `${home}:/usr/bin:/bin`);
     await swap("download");

@@ -61,7 +61,7 @@ test.each([
 
 test("the window holds on to the program's page: others stay out, and after a crash it comes back", () => {
   const { webContents, options } = createMainWindow() as unknown as { webContents: Page; options: object };
-  // What a page brings in reaches no more than the bridge.
+  // Foreign code in the page can reach nothing but the bridge.
   const webPreferences = { contextIsolation: true, nodeIntegration: false, sandbox: true };
   expect(options).toMatchObject({ minWidth: 800, minHeight: 600, show: false, webPreferences });
   const preventDefault = vi.fn();

@@ -38,7 +38,8 @@ export function createMainWindow(): BrowserWindow {
 
 async function load(window: BrowserWindow): Promise<void> {
   const server = devServer();
-  // The built page waits for the backend's address itself, while its files load.
+  // A page of the development server needs the backend's address first. The built page waits for it by itself, while
+  // its files load.
   if (server) await backendOrigin();
   await window.loadURL(server ?? `${APP_ORIGIN}/`);
 }

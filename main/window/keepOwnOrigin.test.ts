@@ -16,7 +16,7 @@ class Page extends EventEmitter {
   setWindowOpenHandler(handler: OpenHandler) {
     this.openHandler = handler;
   }
-  /** Whether the window leaves for the address. */
+  /** Whether the window would leave its page for the address. */
   leavesFor(url: string, event = "will-navigate", isMainFrame = true): boolean {
     let stays = false;
     this.emit(event, { url, isMainFrame, preventDefault: () => (stays = true) });
@@ -39,7 +39,7 @@ test.each([
   expect(page.leavesFor(url)).toBe(loads);
   expect(opened).toEqual(outside ? [url] : []);
   expect(page.leavesFor(url, "will-redirect")).toBe(loads);
-  // A frame inside the page finds no bridge.
+  // A frame inside the page may load it, since it finds no bridge there.
   expect(page.leavesFor(url, "will-redirect", false)).toBe(true);
 });
 

@@ -1,6 +1,6 @@
 import type { WebContents } from "electron";
 
-/** A page that ends again sooner than this would only go on doing so. */
+/** A page that ends again within this time isn't loaded once more, since it would go on crashing. */
 const LASTING_MS = 60_000;
 
 /**

@@ -36,7 +36,7 @@ export class SynthesisProcess {
       stdio: ["ignore", "ignore", "pipe", "ipc"],
     });
     this.#child = child;
-    // The engine complains about much, but only here does it say why it ends the process.
+    // The engine's last complaint, which tells why it has ended the process.
     let lastWords = "";
     child.stderr?.setEncoding("utf8").on("data", (text: string) => {
       lastWords = (lastWords + text).slice(-LAST_WORDS_CHARS);
@@ -45,7 +45,7 @@ export class SynthesisProcess {
       if (child.exitCode) mainLogger.warn("[tts] synth process exited", { code: child.exitCode, lastWords });
     });
     child.on("message", (reply: SynthReply) => this.#take(reply));
-    // A process that can't be started never exits.
+    // A process that can't be started gives an error but never exits.
     child.once("error", () => this.#exited(child));
     child.once("exit", () => this.#exited(child));
     return child;

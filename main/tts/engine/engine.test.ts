@@ -32,7 +32,7 @@ test("a voice is loaded once, and speaks whatever has a letter or a number in an
     ...Array(2).fill([0, 100]),
   ]);
   expect(engines).toEqual([model]);
-  // Another voice is never heard in its place.
+  // Each voice is spoken with its own model.
   realSynthCore("Ja.", other, "sounds");
   expect(engines).toEqual([model, join(other, "emil.onnx")]);
   for (const folder of [voice, other]) rmSync(folder, { recursive: true });

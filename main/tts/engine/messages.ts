@@ -7,7 +7,7 @@ export interface SynthRequest {
 }
 
 export interface Speech {
-  /** Mono, signed 16-bit little-endian. */
+  /** The sound: mono, signed 16-bit little-endian. */
   pcm: Uint8Array;
   /** Samples a second. */
   sampleRate: number;

@@ -6,7 +6,7 @@ const engines = new Map<string, OfflineTts>();
 
 /** The engine that speaks with a voice. Loading its model takes long, so it is kept. */
 export function piperEngine(voiceDir: string, espeakDir: string): OfflineTts {
-  // Looked up each time: a voice that was removed meanwhile speaks no more.
+  // The model is looked up each time, so that a voice that was removed meanwhile doesn't speak.
   const model = readdirSync(voiceDir).find((name) => name.endsWith(".onnx"));
   if (!model) throw new Error(`no Piper .onnx model in voice dir: ${voiceDir}`);
   const key = `${voiceDir}|${espeakDir}`;

@@ -9,13 +9,13 @@ export function realSynthCore(text: string, voiceDir: string, espeakDir: string)
   const { samples, sampleRate } = engine.generate({
     text,
     enableExternalBuffer: false,
-    // The form without it ends the process on a text like "…".
+    // Without `generationConfig`, a text like "…" ends the process.
     generationConfig: { sid: 0, speed: 1.0 },
   });
   return { pcm: floatToPcm16(samples), sampleRate };
 }
 
-/** Samples from -1 to 1 as signed 16-bit little-endian numbers. */
+/** Converts samples from -1 to 1 into signed 16-bit little-endian numbers. */
 export function floatToPcm16(samples: ArrayLike<number>): Uint8Array {
   const pcm = new Uint8Array(samples.length * 2);
   const view = new DataView(pcm.buffer);

@@ -30,7 +30,7 @@ test.each<[string, string, Record<string, string>, object, RegExp | undefined]>(
   if (failure) await expect(download).rejects.toThrow(failure);
   else await download;
   expect(readdirSync(folder).filter((name) => !name.endsWith(".part"))).toEqual(failure ? [] : ["anna.onnx"]);
-  // What is damaged isn't gone on with.
+  // A damaged file is deleted, so that no later download continues it.
   if (failure?.source.includes("md5")) expect(readdirSync(folder)).toEqual([]);
 });
 

@@ -10,10 +10,10 @@ import { boundedTo } from "../../files/boundedTo.ts";
 import { plainName } from "../../files/plainName.ts";
 import { renameWhenFree } from "../../files/renameWhenFree.ts";
 
-/** The largest voices have a fifth of it. */
+/** The largest file that is accepted. The largest voices are a fifth of it. */
 const MAX_FILE_BYTES = 512 * 2 ** 20;
 
-/** A connection that brings nothing for so long is dead. */
+/** After this time without data, a connection counts as dead. */
 const STALLED_MS = 60_000;
 
 /** Fetches a file of a voice into a folder, where it gets its name only when it is whole. */
@@ -48,7 +48,7 @@ async function receive(
   await pipeline(
     Readable.fromWeb(response.body as ReadableStream<Uint8Array>),
     boundedTo(MAX_FILE_BYTES),
-    // On the way to the file, so that what is counted is what is written.
+    // The bytes are counted on their way to the file, so that what is counted is what is written.
     async function* (chunks: AsyncIterable<Uint8Array>) {
       for await (const chunk of chunks) {
         digest.update(chunk);
@@ -59,7 +59,7 @@ async function receive(
     },
     createWriteStream(part),
   ).catch((error: Error) => {
-    // A connection that breaks is only called "terminated".
+    // Node's own message for a broken connection is only "terminated".
     throw new Error(`download interrupted: ${url} (${error.message})`, { cause: error });
   });
   const expected = expectedLength(response);
@@ -75,6 +75,6 @@ async function receive(
 
 function expectedLength({ headers }: Response): number | undefined {
   const length = headers.get("content-length");
-  // Of a compressed answer it counts what travels, not what arrives here.
+  // For a compressed answer, the header counts the compressed bytes.
   return length === null || headers.has("content-encoding") ? undefined : Number(length);
 }

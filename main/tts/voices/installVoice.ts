@@ -6,7 +6,7 @@ import { SynthesisProcess } from "../engine/SynthesisProcess.ts";
 import { voiceDir, voiceDownloadDir } from "../mediaPaths.ts";
 import { downloadFile } from "./downloadFile.ts";
 
-/** Enough for the engine to load the voice and use it. */
+/** A text that makes the engine load the voice and use it. */
 const TRIAL_TEXT = "a";
 
 /**
@@ -19,7 +19,7 @@ export async function installVoice(
 ): Promise<InstalledVoice> {
   const folder = voiceDownloadDir(voice.id);
   const bytes = files.reduce((sum, { size }) => sum + size, 0);
-  // The catalog may not know the size, or only about.
+  // The catalog may know the size only roughly, or not at all.
   const total = bytes || 1;
   let done = 0;
   try {

@@ -10,7 +10,7 @@ interface VoiceEntry {
   files: Record<string, { size_bytes: number }>;
 }
 
-/** With a network that has gone it would never end. */
+/** How long the catalog may take. If the network goes away meanwhile, the request would never end. */
 const CATALOG_PATIENCE_MS = 30_000;
 
 export async function fetchCatalog(): Promise<CatalogVoice[]> {
@@ -20,8 +20,8 @@ export async function fetchCatalog(): Promise<CatalogVoice[]> {
 }
 
 /**
- * The voices of one speaker. Of several speakers only the first could speak, and it may be a poor one. An entry that is
- * broken costs its own voice and no other.
+ * The voices of the catalog that have a single speaker. Of several speakers only the first could be used, and it may be
+ * a poor one. A broken entry is left out without harm to the others.
  */
 export function parseCatalog(listing: Record<string, unknown>): CatalogVoice[] {
   return Object.values(listing)
@@ -51,7 +51,7 @@ function isVoiceEntry(entry: unknown): entry is VoiceEntry {
   return texts.every((text) => typeof text === "string" && text !== "") && typeof files === "object" && files !== null;
 }
 
-/** The collection's own model: about as large as the converted one that is downloaded. */
+/** The size of the model in the collection, which is about that of the converted one that is downloaded. */
 function onnxSize(files: VoiceEntry["files"]): number {
   const model = Object.entries(files).find(([path]) => path.endsWith(".onnx"));
   return Number(model?.[1]?.size_bytes) || 0;

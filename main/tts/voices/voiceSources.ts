@@ -4,8 +4,8 @@ export function catalogUrl(): string {
 }
 
 /**
- * Where a voice's files are. The collection's own models lack what the engine reads in them, and it aborts on them: each
- * voice has a converted one elsewhere.
+ * Where a voice's files are. The engine can't read the models of the collection itself and aborts, so converted ones
+ * are used.
  */
 export function voiceRepo(key: string): string {
   const filesBase = process.env.CORVANE_TTS_VOICES_BASE || mirrorBase();
