@@ -19,7 +19,7 @@ export function BookHero({ cover, children }: { cover: ReactNode; children?: Rea
 }
 
 export interface BookHeroCoverProps {
-  /** From 1 to 8. */
+  /** Which set of colours the cover has, from 1 to 8. */
   coverSlot: number;
   /** The two ends of the gradient. */
   from: string;

@@ -3,7 +3,7 @@ import { usePaper } from "../foundations/PaperContext.ts";
 import { SettingsField } from "../settings/SettingsField.tsx";
 
 export interface MetadataField {
-  /** Also the row's key. */
+  /** The row's name, which is also its key. */
   label: string;
   testId: string;
   value: string;
@@ -12,7 +12,7 @@ export interface MetadataField {
   isSelect?: boolean;
   placeholder?: string;
   onChange: (value: string) => void;
-  /** The control was left. */
+  /** Called when the control is left. */
   onCommit?: () => void;
   hint?: string;
   invalid?: boolean;

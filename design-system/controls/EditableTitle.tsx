@@ -10,7 +10,7 @@ export interface EditableTitleHandle {
 export interface EditableTitleProps {
   title: string;
   onCommit: (title: string) => void;
-  /** Says what a press on it does. */
+  /** Says what a press on the title does. */
   editLabel?: string;
   className?: string;
   testId?: string;

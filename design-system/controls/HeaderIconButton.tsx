@@ -7,7 +7,7 @@ export interface HeaderIconButtonProps {
   title?: string;
   ariaLabel?: string;
   box?: "touch";
-  /** Drawn as turned off only when exactly false. */
+  /** The button is drawn as turned off only when this is exactly false. */
   active?: boolean;
   testId?: string;
 }

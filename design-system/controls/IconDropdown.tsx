@@ -16,7 +16,7 @@ export interface IconDropdownProps<Value extends string> {
   testId: string;
   icon?: string;
   label: string;
-  /** The first one is the unfiltered choice. */
+  /** The choices, of which the first one is no filter. */
   options: readonly DropdownOption<Value>[];
   value: Value;
   onChange: (value: Value) => void;
@@ -107,10 +107,10 @@ interface IconDropdownTriggerProps {
   testId?: string;
   icon?: string;
   label: string;
-  /** Null shows the icon alone. */
+  /** What is chosen. Null shows the icon alone. */
   value: ReactNode;
   active?: boolean;
-  /** Left out by a button without a list. */
+  /** Whether the list is open. Left out by a button without a list. */
   expanded?: boolean;
   onToggle: () => void;
 }

@@ -10,7 +10,7 @@ export interface SegmentedControlProps<Id extends string> {
   variant?: "plain";
 }
 
-/** Radio buttons: one stop for Tab, and the arrow keys choose. */
+/** Lets the arrow keys choose, as with radio buttons: Tab stops only once at the whole control. */
 function chooseWithArrows(event: KeyboardEvent<HTMLElement>): void {
   const radios = [...event.currentTarget.querySelectorAll<HTMLElement>('[role="radio"]')];
   const target = arrowTarget(event, radios);

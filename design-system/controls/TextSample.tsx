@@ -4,7 +4,7 @@ import { cssVars } from "../foundations/markup.ts";
 export interface TextSampleProps {
   text: string;
   fontFamily?: string;
-  /** In px. */
+  /** The size of the text, in px. */
   fontSize?: number;
   testId?: string;
   language?: string;

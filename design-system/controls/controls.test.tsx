@@ -150,13 +150,13 @@ test.each([
   render(<PageIndicator currentPage={7} totalPages={90} onGoToPage={onGoToPage} inputTestId="jump" />);
   click(byTestId("page-indicator"));
   const input = byTestId<HTMLInputElement>("jump");
-  // What is typed takes the place of the number.
+  // The number is selected, so that typing replaces it.
   expect([input.selectionStart, input.selectionEnd]).toEqual([0, 1]);
   type(input, typed);
   press(input, key);
   expect(onGoToPage.mock.calls).toEqual(calls);
   expect(byTestId("page-indicator").textContent).toBe("7 / 90");
-  // Whoever goes to a page wants to read there.
+  // After the jump the focus isn't on the indicator: whoever goes to a page wants to read there.
   expect(document.activeElement === byTestId("page-indicator")).toBe(calls.length === 0);
 });
 
@@ -370,7 +370,7 @@ test("the arrow keys go round in the list of a dropdown, and its button has the 
   expect(keys.map(walk)).toEqual(["All", "Français", "Deutsch", "Français", "All", "All", "Français"]);
   click(byTestId("language-option-Français"));
   expect(document.activeElement).toBe(byTestId("language"));
-  // Whoever has gone on to a field types there.
+  // When the focus has gone on to a field, it stays there.
   click(byTestId("language"));
   const field = document.body.appendChild(document.createElement("input"));
   field.focus();
@@ -424,7 +424,7 @@ test("the keys that end the composition of a character neither answer, nor save,
       />
     </>,
   );
-  // There is nothing to do here but to answer.
+  // The field has the focus at once, as there is nothing to do here but to answer.
   expect(document.activeElement).toBe(document.querySelector("input"));
   for (const isComposing of [true, false]) {
     press(document.querySelector("input")!, "Enter", { isComposing });

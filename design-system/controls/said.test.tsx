@@ -217,7 +217,7 @@ const speed = { speedLabel: "Speed", speed: 100, onSpeedChange: nothing, speedRe
 const voices = { defaultVoiceLabel: "Voices", emptyText: "None", manageLabel: "Manage", onGoVoices: nothing };
 const paletteLabels = { label: "Inks", hint: "", add: "Add", remove: "Remove" };
 
-/** Where there is nothing, too much, or two of a kind. */
+/** Cases with nothing to show, too much, or two of a kind. */
 test.each<[string, ReactElement, string]>([
   ["a group that is empty", <GroupHeading key="" text="Verbs" count={0} />, "Verbs0"],
   ["a drawer that is empty", <DrawerHeader key="" title="Notes" count={0} />, "Notes"],

@@ -8,7 +8,7 @@ export interface ActionSheetItem {
   label: string;
   go?: () => void;
   danger?: boolean;
-  /** Asked for once already: the next press does it. */
+  /** The item was pressed once and has asked back: the next press does it. */
   armed?: boolean;
   testId?: string;
   /** The caller's own element, a link for example, given the item's class names. */

@@ -9,7 +9,7 @@ export interface DialogFooterProps {
   ctaRef?: Ref<HTMLButtonElement>;
   ready?: boolean;
   compact?: boolean;
-  /** In place of the button on the right, and of the other one as well where that has no label. */
+  /** Shown in the place of the button on the right, and of the other one as well where that has no label. */
   children?: ReactNode;
 }
 

@@ -2,7 +2,7 @@ import { mergeClassNames } from "../foundations/markup.ts";
 
 export interface ScopeBannerProps {
   label: string;
-  /** Not given while it is not yet known. */
+  /** Left out while it is not yet known. */
   title?: string;
   action?: { label: string; onClick: () => void; testId?: string };
   testId?: string;

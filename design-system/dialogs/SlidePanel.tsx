@@ -3,7 +3,7 @@ import { flagAttr, mergeClassNames } from "../foundations/markup.ts";
 
 export interface SlidePanelProps {
   position?: "left" | "right";
-  /** Card ground, hairline and shadow. */
+  /** Whether the panel has the ground, the hairline and the shadow of a card. */
   chrome?: boolean;
   testId?: string;
   className?: string;

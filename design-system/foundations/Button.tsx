@@ -11,11 +11,11 @@ export interface ButtonProps extends ComponentPropsWithRef<"button"> {
   variant?: ButtonVariant;
   size?: ButtonSize;
   tone?: string;
-  /** Full width. */
+  /** Takes the full width. */
   block?: boolean;
-  /** The icon stands as a small glyph before the label. */
+  /** Draws the icon as a small glyph before the label. */
   glyph?: boolean;
-  /** Pushed to the end of its row. */
+  /** Pushes the button to the end of its row. */
   push?: boolean;
   iconUrl?: string;
   /** Render the single child, a link for example, in place of a button. */

@@ -15,7 +15,7 @@ export interface RoundIconButtonProps {
   tourKey?: string;
   className?: string;
   menuTrigger?: boolean;
-  /** The next press takes back what this one does. */
+  /** Whether the next press takes back what this one does. */
   turns?: boolean;
 }
 

@@ -16,7 +16,7 @@ test("an icon is put into the document once, and a missing one takes no screen d
   ]);
   const lock = document.querySelector("#icon-lock")!;
   expect(lock.querySelector("path")).not.toBeNull();
-  // Drawn in 24 by 24, it fills whatever it masks. The browser makes no mask of what isn't displayed.
+  // The icon is drawn in a box of 24 by 24, and fills whatever it masks. Only a displayed element can be a mask.
   expect([lock.getAttribute("mask-type"), lock.getAttribute("maskContentUnits")]).toEqual([
     "alpha",
     "objectBoundingBox",

@@ -10,7 +10,7 @@ const MEDIUM = "(max-width: 1199.98px)";
 
 let known: [small: MediaQueryList, medium: MediaQueryList] | undefined;
 
-/** Made once: every component that depends on the size class asks each time it is rendered. */
+/** The queries are made once: every component that depends on the size class asks each time it is rendered. */
 function sizeQueries() {
   known ??= [window.matchMedia(SMALL), window.matchMedia(MEDIUM)];
   return known;

@@ -1,5 +1,5 @@
 export interface MatchOffset {
-  /** In UTF-16 units of the snippet. */
+  /** Where the match begins, in UTF-16 units of the snippet. */
   start: number;
   length: number;
 }

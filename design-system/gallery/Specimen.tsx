@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 
 export interface SpecimenProps {
   name: string;
-  /** Side by side, or one under the other at full width. */
+  /** Whether the states stand side by side, or one under the other at full width. */
   flow?: "row" | "column";
   children: ReactNode;
 }

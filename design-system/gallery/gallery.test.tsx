@@ -41,7 +41,7 @@ vi.mock("react/jsx-dev-runtime", async (load) => {
   return { ...rest, jsxDEV: jsxOfSamples };
 });
 
-// Links that the program doesn't follow itself are the browser's.
+// A link that the program doesn't follow itself is followed by the browser.
 globalThis.window?.addEventListener("click", (event) => {
   const link = (event.target as Element).closest("a");
   if (!link || event.defaultPrevented) return;
@@ -55,7 +55,7 @@ globalThis.window?.addEventListener("keydown", ({ defaultPrevented }) => {
 
 interface Step {
   name: string;
-  /** Which control of the page. */
+  /** The place of the control among those of the page. */
   place: number;
   use: (control: HTMLElement) => void;
 }
@@ -69,7 +69,7 @@ function nameOf(control: HTMLElement): string {
   return name.includes('"') || !control.textContent ? name : `${name} "${control.textContent}"`;
 }
 
-/** Whoever leaves a field was in it. */
+/** Leaves a field, which was entered before. */
 function leave(field: HTMLElement): void {
   act(() => {
     field.focus();
@@ -112,7 +112,7 @@ function waysOn(steps: Step[], before: Set<HTMLElement>, tried: Set<string>): St
   return next.map((step) => [...steps, step]);
 }
 
-/** What is gone (-) and what is new (+). */
+/** The lines that are gone (-) and those that are new (+). */
 function difference(before: string[], after: string[]): string[] {
   const { gone, come } = compareOutlines(before, after);
   const tell = (sign: string, lines: string[]) =>

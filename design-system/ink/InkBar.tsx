@@ -14,7 +14,7 @@ const TOOLS = [
 export interface InkBarProps {
   tool: Tool;
   colors: readonly string[];
-  /** The colour of the tool. */
+  /** The colour of the current tool. */
   value: string;
   labels: Record<Tool | "done", string>;
   onTool: (tool: Tool) => void;
@@ -22,7 +22,7 @@ export interface InkBarProps {
   onDone: () => void;
 }
 
-/** What is at hand while the page is written on. */
+/** The bar of tools and colours that is shown while the page is written on. */
 export function InkBar({ tool: current, colors, value, labels, onTool, onColor, onDone }: InkBarProps) {
   useOpenerFocus();
   return (

@@ -2,7 +2,7 @@ import { ColorDots } from "../controls/ColorDots.tsx";
 
 export interface InkColorDotsProps {
   colors: readonly string[];
-  /** May be a colour that the palette no longer has. */
+  /** The chosen colour, which the palette may no longer have. */
   value: string;
   onColor: (color: string) => void;
   testIdPrefix: string;

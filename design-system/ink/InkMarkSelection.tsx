@@ -9,15 +9,15 @@ import { type InkRect, inkRectKey, inkRectVars, keepFromPage } from "./inkRect.t
 type RangeEnd = "start" | "end";
 
 export interface InkSelection {
-  /** Which ends lie on this page. */
+  /** Which ends of the mark lie on this page. */
   ends: Record<RangeEnd, boolean>;
-  /** The word that a look-up would take. */
+  /** Where the word stands that a look-up would take. */
   pick: readonly InkRect[];
-  /** The palette. */
+  /** The colours of the palette. */
   colors: readonly string[];
   onColor: (color: string) => void;
   onHandleDown: (end: RangeEnd, event: PointerEvent) => void;
-  /** Missing where there is no such thing to do. */
+  /** Left out where notes can't be written, as `onLookup` is where words can't be looked up. */
   onNote?: () => void;
   onLookup?: () => void;
   onDelete: () => void;

@@ -68,7 +68,7 @@ test("a circle over three lines is open where it goes on", () => {
   expect([...document.querySelectorAll("[data-testid=ink-mark-loop] path:not([d^=M])")]).toEqual([]);
   rerender(<InkMarkView {...(mark as InkMarkViewProps)} rects={[first]} />);
   expect(pieces.has(byTestId("ink-mark-loop").innerHTML)).toBe(false);
-  // A line may hold two pieces.
+  // A mark may cover two pieces of one line.
   rerender(<InkMarkView {...(mark as InkMarkViewProps)} rects={[last, { ...last, x: 90 }]} />);
   expect(all("ink-mark-loop").map(placeOf)).toEqual([
     ["0px", "60px"],
@@ -97,7 +97,7 @@ test("what is pressed on a mark doesn't turn the page under it", () => {
     },
   });
   expect(byTestId("ink-mark-eye").title).toBe("Hide");
-  // Pages are turned through a mark.
+  // A swipe that begins on a mark turns the page.
   expect(["ink-mark-hit", "ink-mark-look", "ink-mark-bar"].map((part) => hasOwnGesture(byTestId(part)))).toEqual([
     false,
     false,

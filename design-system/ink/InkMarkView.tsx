@@ -11,16 +11,16 @@ export type InkMarkKind = "circle" | "underline" | "link" | "highlight" | "vocab
 
 export interface InkMarkViewProps {
   mark: InkMarkKind;
-  /** Any colour of CSS. */
+  /** The mark's colour, written as CSS. */
   ink: string;
-  /** One for each line, in reading order; at least one. */
+  /** The lines that the mark covers, in reading order; at least one. */
   rects: readonly InkRect[];
-  /** Paths in px, and their widths. */
+  /** The strokes of a highlighter, as paths with their widths, in px. */
   washes?: readonly { d: string; w: number }[];
-  /** It has a handwritten note. */
+  /** Whether the mark has a handwritten note. */
   noted?: boolean;
   onOpen?: () => void;
-  /** Gets the point of the window. Without it the mark lets clicks through. */
+  /** Is given the place of the press in the window. Without this, the mark lets clicks through. */
   onSelect?: (at: { x: number; y: number }) => void;
   selection?: InkSelection | null;
   labels: { select: string; handwritten: string };
@@ -72,7 +72,7 @@ function InkHighlightWashes({ washes }: Required<Pick<InkMarkViewProps, "washes"
   ));
 }
 
-/** In a box of 100 by 40. A circle over several lines is one loop, broken where they end. */
+/** The shapes of a circle, drawn in a box of 100 by 40. Over several lines it is one loop, broken where they end. */
 const INK_LOOP_PATHS = {
   whole: "M3 4 C 35 3, 65 5, 97 4 L 97 37 C 65 38, 35 36, 3 37 Z",
   head: "M100 4 C 60 3, 30 5, 3 4 L 3 37 C 30 38, 60 36, 100 37",

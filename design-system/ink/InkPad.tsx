@@ -4,7 +4,7 @@ import { usePaper } from "../foundations/PaperContext.ts";
 import { InkSheet, type InkSheetProps } from "./InkSheet.tsx";
 
 export interface InkPadProps extends Pick<InkSheetProps, "strokes" | "live" | "sheetEvents"> {
-  /** What the note is about. */
+  /** The marked text that the note is about. */
   quote: string;
   ink: string;
   compact?: boolean;

@@ -7,7 +7,7 @@ import { InkPicker } from "./InkPicker.tsx";
 
 export interface InkPaletteFieldProps {
   colors: readonly string[];
-  /** Its place among the colours. */
+  /** The place of the chosen colour in the palette. */
   selected: number;
   current: string;
   canAdd: boolean;

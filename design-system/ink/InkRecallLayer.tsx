@@ -4,14 +4,14 @@ import type { InkMarkKind } from "./InkMarkView.tsx";
 import { type InkRect, inkRectKey, inkRectVars, keepFromPage } from "./inkRect.ts";
 
 export interface InkRecall {
-  /** Covered. */
+  /** Whether the word is covered. */
   hidden: boolean;
-  /** What was written for it; empty for nothing. */
+  /** What the reader wrote for the word; empty for nothing. */
   answer: string;
   onReveal: () => void;
   /** Shows what was written beside the word. */
   onLook?: () => void;
-  /** Covers it or shows it. */
+  /** Covers the word or shows it. */
   onEye?: () => void;
   labels: { cover: string; look: string; show: string; hide: string };
 }

@@ -8,9 +8,9 @@ export type SheetEvents = Pick<
 export interface InkSheetProps {
   testId?: string;
   className: string;
-  /** Paths in px. */
+  /** The finished strokes, as paths in px. */
   strokes: readonly string[];
-  /** The one that is being drawn. */
+  /** The stroke that is being drawn. */
   live: string | null;
   sheetEvents: SheetEvents;
 }

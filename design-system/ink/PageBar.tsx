@@ -4,7 +4,7 @@ import { usePaper } from "../foundations/PaperContext.ts";
 interface PageBarProps {
   testId: string;
   place: "top" | "bottom" | "above-bottom";
-  /** It says what has just happened. */
+  /** Whether the bar says what has just happened, which is then read aloud. */
   isStatus?: boolean;
   children: ReactNode;
 }

@@ -28,7 +28,7 @@ test("an answer is saved once, and an Escape that ends the composition of a char
   const submit = () =>
     act(() => void byTestId("recall-answer").dispatchEvent(new Event("submit", { bubbles: true, cancelable: true })));
   const { rerender } = render(card(false));
-  // Nothing else is to be done here.
+  // The field has the focus at once, as there is nothing else to do here.
   expect(document.activeElement).toBe(byTestId("recall-answer-input"));
   submit();
   rerender(card(true));

@@ -10,7 +10,7 @@ export type RecallAnswerMode = "type" | "write";
 export interface RecallSheet extends Pick<InkSheetProps, "strokes" | "live" | "sheetEvents"> {
   /** What the handwriting reads as. */
   recognized: string;
-  /** Shown as long as nothing can be read. */
+  /** Shown as long as no handwriting can be read. */
   status?: string;
   onClear: () => void;
 }
@@ -25,7 +25,7 @@ export interface RecallAnswerProps {
   onDraft: (text: string) => void;
   mode: RecallAnswerMode;
   onMode: (mode: RecallAnswerMode) => void;
-  /** Missing where handwriting can't be read. */
+  /** Left out where handwriting can't be read. */
   sheet?: RecallSheet;
   compact?: boolean;
   busy?: boolean;

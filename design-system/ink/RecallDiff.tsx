@@ -3,7 +3,7 @@ import { flagAttr } from "../foundations/markup.ts";
 export interface RecallDiffProps {
   label: string;
   chars: readonly { ch: string; op: "same" | "sub" | "extra" | "miss" }[];
-  /** How far off it is, in words. */
+  /** How far the answer is off, in words. */
   distance: string;
   exact: boolean;
 }

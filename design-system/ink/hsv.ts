@@ -5,7 +5,7 @@ export interface Hsv {
   v: number;
 }
 
-/** Anything but six hexadecimal digits counts as black. */
+/** Converts a colour. Anything but six hexadecimal digits counts as black. */
 export function hexToHsv(hex: string): Hsv {
   const digits = /^#?([\da-f]{6})$/i.exec(hex)?.[1] ?? "000000";
   const [r, g, b] = [0, 2, 4].map((at) => Number.parseInt(digits.slice(at, at + 2), 16) / 255) as [

@@ -17,7 +17,7 @@ const RECT = { x: 20, y: 60, w: 300, h: 26 };
 const LABELS = { select: "Edit this mark", handwritten: "Handwritten note" };
 const SHEET = { strokes: ["M20 20 L60 44 L100 12"], live: null, sheetEvents: {} };
 
-/** On a page of its own, with a line of text under it. */
+/** A mark on a page of its own, over a line of text. */
 function Mark(props: Partial<InkMarkViewProps>) {
   return (
     <div style={{ position: "relative", width: 340, height: 110 }}>
@@ -29,7 +29,7 @@ function Mark(props: Partial<InkMarkViewProps>) {
   );
 }
 
-/** With a status, the handwriting can't be read yet. */
+/** The card for an answer. With a status, the handwriting can't be read yet. */
 function Answer({ status }: { status?: string }) {
   const [mode, setMode] = useState<RecallAnswerMode>(status ? "write" : "type");
   return (

@@ -9,12 +9,12 @@ export interface InkRect {
   h: number;
 }
 
-/** The place of an element of the class `ink-at`. */
+/** The style variables that place an element of the class `ink-at`. */
 export function inkRectVars({ x, y, w, h }: InkRect): CSSProperties {
   return cssVars({ "--ink-x": `${x}px`, "--ink-y": `${y}px`, "--ink-w": `${w}px`, "--ink-h": `${h}px` });
 }
 
-/** No two lines of a mark begin at the same point. */
+/** A key for one line of a mark, as no two of them begin at the same point. */
 export function inkRectKey({ x, y }: InkRect): string {
   return `${x} ${y}`;
 }

@@ -3,9 +3,9 @@ import { flagAttr } from "../foundations/markup.ts";
 import { useCompactAttr } from "../foundations/sizeClass.ts";
 
 export interface DropSurfaceProps extends ComponentProps<"div"> {
-  /** A file is being dragged over it. */
+  /** Whether a file is being dragged over the surface. */
   active?: boolean;
-  /** A file is chosen. */
+  /** Whether a file is chosen. */
   file?: boolean;
 }
 

@@ -1,10 +1,10 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
 
-/** So many items are in the document at a time: more than any window shows. */
+/** How many items are in the document at a time: more than any window shows. */
 const DRAWN = 80;
-/** How many of them stand above what can be seen. */
+/** How many of the drawn items stand above what can be seen. */
 const ABOVE = 24;
-/** The drawn items change by so many at once, not with each scrolled line. */
+/** By how many the drawn items change at once, so that they don't with each scrolled line. */
 const STEP = 16;
 
 export interface LongListProps<Item> {
@@ -29,14 +29,14 @@ export function LongList<Item>({ items, itemHeight, renderItem }: LongListProps<
       const firstVisible = Math.floor(scrolled / itemHeight);
       setFirst(Math.max(0, Math.floor((firstVisible - ABOVE) / STEP) * STEP));
     };
-    // Whichever element around the list scrolls.
+    // Listens to whichever element around the list scrolls.
     window.addEventListener("scroll", follow, { capture: true, passive: true });
     return () => window.removeEventListener("scroll", follow, { capture: true });
   }, [itemHeight]);
 
   return (
     <ul ref={list}>
-      {/* Space of their own: the browser keeps what is seen in its place when these change. */}
+      {/* The blanks around the items are items, too: the browser keeps what is seen in its place when they change. */}
       <li aria-hidden="true" style={{ height: first * itemHeight }} />
       {items.slice(first, first + DRAWN).map(renderItem)}
       <li aria-hidden="true" style={{ height: rest * itemHeight }} />

@@ -36,12 +36,12 @@ test.each([
   const onDismiss = vi.fn();
   render(<Sheet onDismiss={onDismiss} />);
   pointer(byTestId("sheet-grabber"), "pointerdown", 0, 100);
-  // The finger soon leaves the handle.
+  // The pull goes on when the finger leaves the handle.
   pointer(document.body, "pointermove", 0, 100 + distance);
   expect(byTestId("upload-modal").style.getPropertyValue("--sheet-drag")).toBe(`${distance}px`);
   pointer(document.body, "pointerup", 0, 100 + distance);
   expect(onDismiss).toHaveBeenCalledTimes(times);
-  // Without a press, the pointer only passes.
+  // A pointer that only passes over the handle doesn't pull.
   pointer(byTestId("sheet-grabber"), "pointermove", 0, 500);
   expect(byTestId("upload-modal").dataset.dragging).toBeUndefined();
 });
@@ -74,7 +74,7 @@ test("a long list that was scrolled and becomes short shows all it has", () => {
   );
   const { rerender } = render(list(1000));
   vi.spyOn(document.querySelector("ul")!, "getBoundingClientRect").mockReturnValue({ top: -10_000 } as DOMRect);
-  // Whatever scrolls keeps the event to itself.
+  // The scroll event doesn't bubble, whichever element scrolls.
   act(() => void document.querySelector("ul")!.dispatchEvent(new Event("scroll")));
   const drawnItems = [...document.querySelectorAll("li")].map(({ textContent }) => textContent);
   expect(drawnItems).toEqual(expect.arrayContaining(["480", "500", "540"]));
@@ -139,7 +139,7 @@ test("a popover is dismissed by a press outside of it", () => {
   rerender(<Popover onDismiss={onDismiss} />);
   for (const place of ["inside", "ignored", "tour-bubble"]) pointer(byTestId(place), "pointerdown", 0, 0);
   expect(onDismiss).not.toHaveBeenCalled();
-  // Also by one that something else keeps to itself.
+  // A press also counts when something else keeps the event to itself.
   byTestId("outside").addEventListener("pointerdown", (event) => event.stopPropagation());
   pointer(byTestId("outside"), "pointerdown", 0, 0);
   expect(onDismiss).toHaveBeenCalledOnce();
@@ -196,7 +196,7 @@ test("a dialog gives the focus back, also when a field in it had taken that at o
   expect(document.activeElement).toBe(byTestId("field"));
   rerender(page(false));
   expect(document.activeElement).toBe(byTestId("opener"));
-  // What was done in the dialog may have sent it elsewhere.
+  // The focus stays where something done in the dialog has sent it.
   rerender(page(true));
   byTestId("other").focus();
   rerender(page(false));
@@ -260,7 +260,7 @@ test("a press that ends early is no long one, nor is one whose target goes", () 
   pointer(byTestId("target"), "pointerup", 10, 10);
   act(() => void vi.advanceTimersByTime(500));
   down();
-  // Whatever else changes on the screen meanwhile: what holds at the end is done.
+  // When the handler changes during the press, the newest one is called.
   const onLongPressNow = vi.fn();
   rerender(<Target onLongPress={onLongPressNow} />);
   act(() => void vi.advanceTimersByTime(500));
@@ -268,7 +268,7 @@ test("a press that ends early is no long one, nor is one whose target goes", () 
   rerender(<Target onLongPress={onLongPress} />);
   onLongPress.mockClear();
   down();
-  // The finger scrolls.
+  // The press ends because the finger scrolls.
   pointer(byTestId("target"), "pointercancel", 10, 10);
   act(() => void vi.advanceTimersByTime(500));
   expect(onLongPress).not.toHaveBeenCalled();
@@ -382,7 +382,7 @@ test("Tab goes round in the dialog on top", () => {
     </ModalShell>
   );
   const { rerender } = render(dialog("lower"));
-  // Who listens to the page hears of the dialog first.
+  // The dialog has the focus, so that it is read aloud first.
   expect(document.activeElement?.role).toBe("dialog");
   press(document.activeElement!, "Tab", { shiftKey: true });
   expect(document.activeElement).toBe(byTestId("lower-last"));
@@ -394,7 +394,7 @@ test("Tab goes round in the dialog on top", () => {
   expect([tab("lower-last", false), tab("lower-first", true), tab("lower-first", false)]).toEqual([
     "lower-first",
     "lower-last",
-    // The browser goes on from here.
+    // From the last stop, the browser itself would go on.
     "lower-first",
   ]);
   rerender(
@@ -455,7 +455,7 @@ test("a window is dragged and resized until the release, stays in reach and keep
   };
   const pressed = new MouseEvent("mousedown", { clientX: 60, clientY: 20, bubbles: true, cancelable: true });
   byTestId("window").dispatchEvent(pressed);
-  // Whoever writes in the window goes on writing.
+  // The press doesn't take the focus from a field in the window.
   expect(pressed.defaultPrevented).toBe(true);
   expect(mouse(document, "mousemove", 160, 70)).toBe("150,60,300,200");
   expect(mouse(document, "mousemove", 9999, -50)).toBe(`${window.innerWidth - 100},0,300,200`);
@@ -695,7 +695,7 @@ test("a popover follows the word that it is about, and stays in the window when 
   vi.spyOn(byTestId("placed"), "offsetWidth", "get").mockReturnValue(800);
   vi.spyOn(byTestId("placed"), "offsetHeight", "get").mockReturnValue(200);
   tellSizes();
-  // There is no more room for it above.
+  // Since the popover has grown, there is no more room for it above.
   expect({ ...byTestId("placed").dataset }).toMatchObject({ x: "412", y: "128", flipped: "true" });
   vi.unstubAllGlobals();
 });
@@ -729,7 +729,7 @@ test("a popover whose owner has changed its mind about what to do tells only wha
   const told: string[] = [];
   const popover = (name: string) => <PlacedPopover onDismiss={() => told.push(name)} />;
   const { rerender } = render(popover("at first"));
-  // Before the popover listens, and after.
+  // The handler is replaced once before the popover listens, and once after.
   act(() => void vi.advanceTimersByTime(50));
   rerender(popover("then"));
   act(() => void vi.advanceTimersByTime(100));

@@ -1,7 +1,10 @@
 const PRESSED = "a, button, [data-once]";
-/** A second press would do what the first one has only asked about, take back what it did, or do it all over again. */
+/**
+ * For these, a second press would do what the first one has only asked about, take back what it did, or do it all over
+ * again.
+ */
 const PRESSED_ONCE = "a, [data-confirming], [data-armed], [aria-expanded], [aria-pressed], [data-once]";
-/** Between the halves of a double press of a key. */
+/** The longest time between the halves of a double press of a key. */
 const DOUBLE_PRESS_MS = 300;
 
 /**
@@ -26,7 +29,10 @@ function keepClicksTogether(): void {
   for (const kind of ["mousedown", "click", "dblclick"] as const) document.addEventListener(kind, handleMouse, true);
 }
 
-/** Enter and Space. One that is held down presses once, too, but goes on typing in the field that it began in. */
+/**
+ * Does the same for Enter and Space. A key that is held down presses once, too, but goes on typing in the field that it
+ * began in.
+ */
 function keepKeysTogether(): void {
   let key = "";
   let pressed: Element | null = null;
@@ -49,7 +55,7 @@ function keepKeysTogether(): void {
   document.addEventListener("keydown", handleKey, true);
 }
 
-/** Than a second press of the same. */
+/** Whether a press on `target` would do more than repeat the one on `pressed`. */
 function doesMore(pressed: Element, target: Element): boolean {
   return !pressed.contains(target) || pressed.matches(PRESSED_ONCE);
 }

@@ -6,7 +6,7 @@ interface Place {
   index: number;
 }
 
-/** Where the element stands in each of those around it, up to the frame. */
+/** The element's place in each parent around it, up to the frame. */
 function placesWithin(frame: HTMLElement, element: Element): Place[] {
   const places: Place[] = [];
   for (let child = element; child !== frame && child.parentElement; child = child.parentElement) {
@@ -15,7 +15,10 @@ function placesWithin(frame: HTMLElement, element: Element): Place[] {
   return places;
 }
 
-/** Focuses what follows in the innermost parent that is left, or else what precedes, or else the parent itself. */
+/**
+ * Focuses what follows the place in the innermost parent that is left, or else what precedes it, or else the parent
+ * itself.
+ */
 function focusNeighbour(places: Place[]): void {
   const place = places.find(({ parent }) => parent.isConnected);
   if (!place) return;

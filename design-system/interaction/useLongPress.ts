@@ -45,7 +45,7 @@ export function useLongPress({
         const native = event.nativeEvent;
         const timer = setTimeout(() => {
           fired.current = true;
-          // Not every device has a motor, and some refuse.
+          // Not every device can vibrate, and some refuse.
           try {
             navigator.vibrate?.(10);
           } catch {}

@@ -1,7 +1,10 @@
 import { type RefObject, useEffect, useRef } from "react";
 import { useOpenerFocus } from "./useOpenerFocus.ts";
 
-/** The arrow keys work at once, and the button that opened the menu has the focus again afterwards. */
+/**
+ * Gives a menu the focus, so that the arrow keys work at once. Afterwards the button that opened it has the focus
+ * again.
+ */
 export function useMenuFocus(): RefObject<HTMLDivElement | null> {
   const menu = useRef<HTMLDivElement>(null);
   useOpenerFocus();

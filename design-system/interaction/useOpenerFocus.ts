@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 
-/** What had the focus before this appeared has it again once this is gone, unless it went elsewhere meanwhile. */
+/** Gives the focus back to what had it before this component appeared, unless it went elsewhere meanwhile. */
 export function useOpenerFocus(): void {
   // Once it is there, a field in it may have taken the focus already.
   const [opener] = useState(() => document.activeElement);

@@ -1,6 +1,6 @@
 import { useRef } from "react";
 
-/** For a control that a text field takes the place of: it has the focus again once the field was left by a key. */
+/** For a control whose place a text field takes: the control has the focus again once the field was left by a key. */
 export function useReturnedFocus<E extends HTMLElement>() {
   const due = useRef(false);
   return {

@@ -11,9 +11,9 @@ interface DragHandlers {
 }
 
 export interface SheetDrag {
-  /** For the sheet's grabber. */
+  /** The handlers for the sheet's grabber. */
   handleProps: DragHandlers;
-  /** For the sheet. */
+  /** The props for the sheet itself. */
   cardProps: { "data-dragging"?: ""; style?: CSSProperties };
 }
 

@@ -9,7 +9,7 @@ const EDGE_PX = 24;
 export interface SwipeOptions {
   onSwipeLeft?: () => void;
   onSwipeRight?: () => void;
-  /** Needed distance in px. */
+  /** How far a swipe has to go, in px. */
   threshold?: number;
 }
 

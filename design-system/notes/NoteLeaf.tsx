@@ -7,13 +7,13 @@ interface NoteLeafHeadProps {
 }
 
 export interface NoteLeafProps extends NoteLeafHeadProps {
-  /** Each is numbered by its place, unless it says otherwise. */
+  /** The notes on the sheet. Each is numbered by its place, unless it has a number of its own. */
   entries: readonly { num?: string; title: string; body: string; cite: string }[];
   paper?: string;
   testId?: string;
 }
 
-/** "01", "02", … for the first, the second, … */
+/** The number of a note as it is printed: "01", "02", … */
 export function noteNumber(index: number): string {
   return String(index + 1).padStart(2, "0");
 }

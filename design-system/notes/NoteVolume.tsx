@@ -3,7 +3,7 @@ import { isCjkName, noteVolumeTitleSize } from "./noteVolumeTitleSize.ts";
 
 interface NoteVolumeSpecsProps {
   books?: readonly string[];
-  /** A head and a value each. */
+  /** The lines of the table on the cover, each with a head and a value. */
   rows?: readonly { k: string; v: string }[];
   side?: string;
 }
@@ -12,12 +12,12 @@ export interface NoteVolumeProps extends NoteVolumeSpecsProps {
   name: string;
   num: string;
   subtitle: string;
-  /** In place of the list of books and the table. */
+  /** Shown in the place of the list of books and the table. */
   spec?: string;
   scale?: number;
-  /** Raised, with its cover a little open. */
+  /** Whether the notebook is raised, with its cover a little open. */
   hot?: boolean;
-  /** In degrees. */
+  /** How far the cover is open, in degrees. */
   openAngle?: number;
   testId?: string;
   onOpen?: () => void;
@@ -51,7 +51,7 @@ export function NoteVolume({
       data-hot={flagAttr(hot)}
       data-compact={flagAttr(scale < 1)}
       data-cjk={flagAttr(isCjkName(name))}
-      // Paper of its own, whatever it lies on.
+      // The notebook has paper of its own, whatever it lies on.
       data-island=""
       style={cssVars({
         "--sz": scale,

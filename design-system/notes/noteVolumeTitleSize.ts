@@ -2,12 +2,12 @@ const COVER_WIDTH = 250;
 const COVER_HEIGHT = 375;
 const CJK = /[\u3040-\u30ff\u4e00-\u9fff\uac00-\ud7af]/;
 
-/** Such a name stands upright on the cover. */
+/** Whether the name has Chinese, Japanese or Korean characters, which stand upright on the cover. */
 export function isCjkName(name: string): boolean {
   return CJK.test(name);
 }
 
-/** In px: as large as the height of the cover and a bit less than half its width allow. */
+/** The size of the name in px: as large as the height of the cover and a bit less than half its width allow. */
 export function noteVolumeTitleSize(name: string, scale: number): number {
   const width = Math.round(COVER_WIDTH * scale);
   const height = Math.round(COVER_HEIGHT * scale);

@@ -89,7 +89,7 @@ export function AiSaveButton({ saved, onClick, children, testId }: AiSaveButtonP
 }
 
 export const AI_SECTION_CLASS = "ai-section";
-/** A block inside the section. */
+/** The class of a block inside the section. */
 export const AI_BLOCK_CLASS = "ai-block";
 
 export interface TranslationSettingsSectionProps {

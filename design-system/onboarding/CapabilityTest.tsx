@@ -4,7 +4,7 @@ import { usePaperOr } from "../foundations/PaperContext.ts";
 
 export interface CapabilityProbeRow {
   label: string;
-  /** What needs this. */
+  /** The feature that needs the model to do this. */
   feature: string;
   /** What the model is asked. */
   ask: string;
@@ -24,7 +24,7 @@ export interface CapabilityTestProps extends ComponentProps<"div"> {
   state: CapabilityState;
   probes?: readonly CapabilityProbeRow[];
   runLabel: string;
-  /** Beside the button once all is well, and `note` in every other state. */
+  /** Stands beside the button once all is well, as `note` does in every other state. */
   okNote?: string;
   note?: string;
   advice?: string;

@@ -12,7 +12,7 @@ export interface KeyFieldProps {
   icon?: string;
   pasteLabel?: string;
   onPaste?: () => void;
-  /** The key can be read. */
+  /** Whether the key can be read. */
   visible?: boolean;
   onToggleVisible?: () => void;
   variant?: "filled";
@@ -94,7 +94,7 @@ export interface PlainKeyFieldProps {
   testId?: string;
 }
 
-/** For what is no secret. */
+/** A field like that of a key, for what is no secret. */
 export function PlainKeyField({ label, value, onChange, placeholder, testId }: PlainKeyFieldProps) {
   const inputId = useId();
   return (

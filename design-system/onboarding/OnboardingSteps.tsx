@@ -34,7 +34,7 @@ interface StepProps {
   keyTitle: string;
   keyHelp: string;
   keyIcon: string;
-  /** An address is no secret. */
+  /** False for a provider that is found by its address, which is no secret. */
   keyIsSecret: boolean;
   keyValue: string;
   keyPlaceholder: string;

@@ -4,7 +4,7 @@ export interface ProviderOptionProps {
   providerKey: string;
   label: string;
   tag?: string;
-  /** The tag stands at the end of the row. */
+  /** Puts the tag at the end of the row. */
   tagRight?: boolean;
   /** The name of the CSS variable that colours the tag. */
   tagColor?: `--${string}`;

@@ -13,7 +13,7 @@ export interface WizardFooterProps {
 }
 
 export interface WizardCardProps extends WizardFooterProps {
-  /** From 1. Beyond the total it stands for the page that follows the last step. */
+  /** The number of the step, from 1. Beyond the total it stands for the page that follows the last step. */
   step: number;
   total?: number;
   stepLabel?: string;

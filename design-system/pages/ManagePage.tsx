@@ -23,7 +23,7 @@ export function ManagePageTitle({ children }: { children?: ReactNode }) {
 
 export interface ManageSectionProps {
   testId?: string;
-  /** With a rule above. */
+  /** Draws a rule above the section. */
   divided?: boolean;
   loading?: boolean;
   /** What stands in the children's place while they load. */

@@ -9,7 +9,7 @@ import { PageShell } from "./PageShell.tsx";
 function Shelf({ all = ["first", "a", "b", "c", "d", "e"] }) {
   const [books, setBooks] = useState(all);
   const remove = (book: string) => {
-    // As in a browser, what goes away loses the focus first.
+    // As in a browser, an element that goes away loses the focus first.
     byTestId(book).blur();
     setBooks(books.filter((other) => other !== book));
   };
@@ -44,7 +44,7 @@ test("when something is deleted by key, its neighbour has the focus; not by mous
   expect(await focusAfter("e", byKey)).toBeUndefined();
   expect(await focusAfter("b", byKey)).toBe("c");
   expect(await focusAfter("d", byKey)).toBe("c");
-  // What only loses the focus keeps its neighbours out of it.
+  // When an element only loses the focus, its neighbours don't get it.
   byTestId("a").focus();
   press(byTestId("a"), "Escape");
   byTestId("a").blur();
@@ -60,7 +60,7 @@ test("after the last one was deleted by key, the focus is still on the page", as
   click(byTestId("last"));
   await settle();
   expect(document.activeElement).toBe(byTestId("page-shell"));
-  // A browser gives the focus to nothing else.
+  // Only an element with a `tabindex` can be given the focus.
   expect(byTestId("page-shell").getAttribute("tabindex")).toBe("-1");
 });
 

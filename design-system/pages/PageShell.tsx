@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import { flagAttr, mergeClassNames } from "../foundations/markup.ts";
 import { useKeptFocus } from "../interaction/useKeptFocus.ts";
 
-/** For screens that end above a bar at the bottom of the window. */
+/** The class for screens that end above a bar at the bottom of the window. */
 export const BOTTOM_BAR_INSET_CLASS = "bottom-bar-inset";
 
 export interface PageShellProps {

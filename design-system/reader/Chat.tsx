@@ -18,7 +18,10 @@ export function ChatPanel({ paper, children }: { paper?: string; children?: Reac
 /** How far from its end a list still counts as read to the end. */
 const END_PX = 24;
 
-/** Follows its end as it grows, unless one has scrolled back. Another `newest` brings the end back into view. */
+/**
+ * A list that stays scrolled to its end as it grows, unless the reader has scrolled back. Another `newest` brings the
+ * end back into view.
+ */
 export function ChatList({ newest, testId, children }: PartProps & { newest?: string }) {
   const list = useRef<HTMLDivElement>(null);
   const isAtEnd = useRef(true);
@@ -44,7 +47,7 @@ export interface ChatMessageProps extends PartProps {
   role: "user" | "assistant";
   /** The answer is still being written. */
   streaming?: boolean;
-  /** Where in the book it is taken from. */
+  /** The passage of the book that the answer rests on. */
   cite?: ReactNode;
 }
 
@@ -115,7 +118,7 @@ export function ChatComposer({
   scope,
 }: ChatComposerProps) {
   const input = useRef<HTMLTextAreaElement>(null);
-  // A chat is opened to ask something.
+  // The cursor is in the field at once, as a chat is opened to ask something.
   useEffect(() => input.current?.focus({ preventScroll: true }), []);
   return (
     <div className="chat-composer">
@@ -148,7 +151,7 @@ export interface ChatScopeProps extends PartProps {
   changeTestId?: string;
 }
 
-/** What of the book the model is given, and which model it is. */
+/** Says what of the book the model is given, and which model it is. */
 export function ChatScope({ iconUrl, model, changeLabel, onChange, changeTestId, testId, children }: ChatScopeProps) {
   return (
     <div className="chat-scope" style={cssVars({ "--chat-scope-icon": cssUrl(iconUrl) })}>

@@ -3,7 +3,7 @@ import { usePaper } from "../foundations/PaperContext.ts";
 
 export interface FloatingBarProps {
   testId?: string;
-  /** At the foot of the page, or right below the reader's header. */
+  /** Whether the bar stands at the foot of the page, or right below the reader's header. */
   anchor?: "bottom" | "top";
   badge?: string | null;
   children?: ReactNode;

@@ -30,7 +30,7 @@ interface SearchFieldKeyHandlers {
   onClose: () => void;
 }
 
-/** What the keys of the search field do. */
+/** What the keys do in the search field. */
 export const SEARCH_FIELD_KEYS: Record<string, (handlers: SearchFieldKeyHandlers) => void> = {
   Enter: ({ onNext }) => onNext(),
   Escape: ({ onClose }) => onClose(),

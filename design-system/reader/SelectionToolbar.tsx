@@ -39,9 +39,9 @@ export interface SelectionToolbarButtonProps {
   label: string;
   onClick?: () => void;
   disabled?: boolean;
-  /** A thin rule on its left. */
+  /** Draws a thin rule on the button's left. */
   divided?: boolean;
-  /** Shows its icon alone. */
+  /** Shows the button's icon alone. */
   small?: boolean;
 }
 

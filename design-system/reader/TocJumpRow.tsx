@@ -5,7 +5,7 @@ import { activateOnEnterOrSpace } from "../interaction/activateOnEnterOrSpace.ts
 export interface TocJumpRowProps {
   title: string;
   level: number;
-  /** How far into the book it stands, as text. */
+  /** How far into the book the chapter stands, as text. */
   progress?: string;
   page?: string | number | null;
   active?: boolean;

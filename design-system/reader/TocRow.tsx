@@ -10,7 +10,7 @@ export interface TocRowProps {
   auto?: boolean;
   hidden?: boolean;
   level?: number;
-  /** Begins a new part of the book after this row. */
+  /** The title of the part of the book that begins after this row. */
   partLabel?: string;
   children?: ReactNode;
 }
@@ -57,7 +57,7 @@ export function TocRowRename({ children }: { children?: ReactNode }) {
 export interface TocRowRenameInputProps {
   value: string;
   onChange: (value: string) => void;
-  /** Enter, or Escape, which gives the name up. */
+  /** Called at Enter, and at Escape, which gives the new name up. */
   onEnd?: (isGivenUp: boolean) => void;
   struck?: boolean;
   testId?: string;
@@ -131,7 +131,7 @@ export function TocRowIconButton({ icon, label, onClick, testId }: TocRowButtonP
   );
 }
 
-/** At its limit it only looks so: the click still arrives. */
+/** A button that changes the row's level. At its limit it only looks disabled: the click still arrives. */
 export function TocRowStep({
   glyph,
   label,

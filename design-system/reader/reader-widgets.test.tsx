@@ -53,7 +53,7 @@ test.each([
       inputTestId="input"
     />,
   );
-  // A chat is opened to ask something.
+  // The field has the focus at once, as a chat is opened to ask something.
   expect(document.activeElement).toBe(byTestId("input"));
   press(byTestId("input"), key, init);
   expect(onSubmit).toHaveBeenCalledTimes(times);
@@ -104,7 +104,7 @@ test("a conversation follows its end unless one has scrolled back, until the nex
   element.scrollTop = 100;
   act(() => void element.dispatchEvent(new Event("scroll")));
   expect([topAfter("q1", "Er ging"), topAfter("q2", "")]).toEqual([100, 900]);
-  // A line's breadth from the end is its end.
+  // A list that is scrolled to within a line of its end counts as read to the end.
   element.scrollTop = 580;
   act(() => void element.dispatchEvent(new Event("scroll")));
   expect(topAfter("q2", "Weil")).toBe(900);
@@ -121,7 +121,7 @@ test("a chapter's new name and a corrected paragraph outlast the keys that end t
       <ParagraphFixPanel {...texts} text="猫" onTextChange={none} onClose={none} onSave={none} onEscape={onEscape} />
     </>,
   );
-  // What is typed takes the old name's place.
+  // The old name is selected, so that typing replaces it.
   const { selectionStart, selectionEnd } = byTestId<HTMLInputElement>("name");
   expect([selectionStart, selectionEnd]).toEqual([0, 3]);
   for (const isComposing of [true, false]) {
@@ -192,7 +192,7 @@ test("the arrow keys walk through a menu as soon as it is open, but not away fro
   const focusAfter = (key: string) => {
     const event = new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true });
     act(() => void document.activeElement!.dispatchEvent(event));
-    // Otherwise the browser scrolls as well.
+    // An event that isn't prevented would scroll the page as well.
     return [(document.activeElement as HTMLElement).dataset.testid, event.defaultPrevented];
   };
   expect(document.activeElement).toBe(byTestId("menu"));

@@ -6,7 +6,7 @@ export interface BookVocabTitleProps {
   backHref: string;
   title: string;
   meta: string;
-  /** Without it, nothing leads to the review. */
+  /** The name of the link to the review. Without it, there is no link. */
   reviewLabel?: string;
   reviewHref: string;
   printLabel?: string;

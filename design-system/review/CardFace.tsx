@@ -6,9 +6,9 @@ export interface CardFaceProps {
   /** The part of speech; without it there is no head. */
   pos?: string;
   posCategory?: string | null;
-  /** Its title. */
+  /** The title of the word's book. */
   book?: string | null;
-  /** Stands at the foot. */
+  /** What stands at the foot of the card. */
   hint?: ReactNode;
   flat?: boolean;
   surface?: string;

@@ -4,7 +4,7 @@ import { normalizePaper } from "../foundations/PaperContext.ts";
 export interface CardWashProps {
   hue: string;
   hue2: string;
-  /** In percent of the card. */
+  /** The middle of the first colour, in percent of the card. */
   x: number;
   y: number;
   hovered?: boolean;

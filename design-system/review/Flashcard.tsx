@@ -8,11 +8,11 @@ export interface FlashcardProps {
   flipped: boolean;
   /** The way in which a graded card leaves. */
   exitDir?: "left" | "right" | null;
-  /** Missing for a card that is answered in place. */
+  /** Left out for a card that is answered in place. */
   onFlip?: () => void;
   front?: ReactNode;
   back?: ReactNode;
-  /** Stands in place of both sides. */
+  /** Stands in the place of both sides. */
   drill?: ReactNode;
   surface?: string;
 }
@@ -76,10 +76,10 @@ export function FlashcardFrontHint({ children }: { children: ReactNode }) {
 
 interface FlashcardWordLineProps {
   side: "front" | "back";
-  /** The article. */
+  /** The article of the noun. */
   gender?: string | null;
   genderCategory?: string;
-  /** The word. */
+  /** The word itself. */
   children: ReactNode;
   action?: ReactNode;
 }
@@ -114,7 +114,7 @@ export function FlashcardMeaning({ children }: { children: ReactNode }) {
 
 interface FlashcardQuoteProps {
   before: string;
-  /** The word in its sentence. */
+  /** The word as it stands in its sentence. */
   hit: string;
   after: string;
   translation?: string | null;

@@ -8,13 +8,13 @@ export interface SpellingStageProps {
   word: string;
   /** How many characters are typed so far. */
   typedCount: number;
-  /** Show a place for each letter. */
+  /** Whether there is a place for each letter. */
   showSlots: boolean;
   hint?: string;
   compact?: boolean;
   checkLabel: string;
   onCheck: () => void;
-  /** Stands in place of the letters. */
+  /** Stands in the place of the letters. */
   answer?: ReactNode;
 }
 

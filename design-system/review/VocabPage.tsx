@@ -8,7 +8,7 @@ export const VOCAB_EMPTY_ICON_CLASS = "vocab-empty-icon";
 const PLACEHOLDERS = 4;
 
 interface VocabPageProps {
-  /** For a page without the top bar of Home. */
+  /** Whether the page has a header of its own, where the top bar of Home is missing. */
   ownHeader?: boolean;
   backLabel?: string;
   userMenu?: ReactNode;

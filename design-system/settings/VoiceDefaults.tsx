@@ -11,7 +11,7 @@ export interface VoiceDefaultsProps {
   speedReadout: string;
   defaultVoiceLabel: string;
   voiceDefaults: { lang: string; voice: string; size: string }[];
-  /** In place of an empty list. */
+  /** Shown in the place of an empty list. */
   emptyText: string;
   manageLabel: string;
   onGoVoices: () => void;

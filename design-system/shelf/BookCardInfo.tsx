@@ -40,9 +40,9 @@ export interface BookCardInfoProps {
   languageLabel: string;
   /** Where the book is kept. */
   store?: BookCardStore;
-  /** Under a narrow cover, in place of beside it. */
+  /** Puts the text under the cover, which is narrow then, and not beside it. */
   stack?: boolean;
-  /** In px, for the stacked layout. */
+  /** The size of the title in the stacked layout, in px. */
   titleSize?: number;
   acts?: BookCardActsProps;
   hovered?: boolean;

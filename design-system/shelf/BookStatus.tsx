@@ -10,7 +10,7 @@ export interface BookStatusProps {
   progress: number;
   processingLabel: string;
   errorLabel: string;
-  /** Stands before the percent of a book that is ready. */
+  /** Stands before the percentage of a book that is ready. */
   children?: ReactNode;
 }
 

@@ -5,7 +5,7 @@ import { useCompactAttr } from "../foundations/sizeClass.ts";
 export interface CardGridProps {
   variant?: "discover" | "vocab";
   testId?: string;
-  /** Show that many empty places in place of the children. */
+  /** Shows so many empty places in the place of the children. */
   count?: number;
   /** Stands under the grid. */
   note?: ReactNode;

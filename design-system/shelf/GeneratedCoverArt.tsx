@@ -6,9 +6,9 @@ export interface GeneratedCoverArtProps {
   seed: CoverArt;
   title: string;
   author?: string | null;
-  /** Of the book: Chinese, Japanese and Korean draw the same characters differently. */
+  /** The language of the book: Chinese, Japanese and Korean draw the same characters differently. */
   language?: string;
-  /** Set the title and the author on the cover. */
+  /** Whether the title and the author are set on the cover. */
   showType?: boolean;
   showHalftone?: boolean;
   /** Size of a dot's cell in px. */

@@ -10,7 +10,7 @@ export interface LibraryCardBodyProps {
   author?: string | null;
   meta?: string | null;
   action?: ReactNode;
-  /** The book is on the reader's shelf already. */
+  /** Whether the book is on the reader's shelf already. */
   owned?: boolean;
 }
 

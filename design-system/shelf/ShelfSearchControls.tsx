@@ -25,7 +25,7 @@ export function ShelfSearchControls({ value, onChange, placeholder, onAdd, addTi
   );
 }
 
-/** Active while the shelf is searched although the field is closed. */
+/** The button that opens the field. It looks active while the shelf is searched although the field is closed. */
 function ShelfSearchToggle({ title, active, onOpen }: { title: string; active: boolean; onOpen: () => void }) {
   return (
     <button
@@ -62,7 +62,7 @@ interface ShelfSearchInputProps {
   value: string;
   onChange: (value: string) => void;
   placeholder: string;
-  /** The field was left empty. */
+  /** Called when the field is left empty. */
   onLeave: () => void;
 }
 

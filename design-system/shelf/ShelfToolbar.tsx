@@ -20,15 +20,15 @@ export interface ShelfRefresh {
 export interface ShelfToolbarParts {
   count?: ReactNode;
   countLoading?: boolean;
-  /** Only in the narrow layout. */
+  /** The languages to choose from, shown only in the narrow layout. */
   index?: LanguageIndexProps<string>;
   lang?: ShelfChoice;
-  /** Only in the wide layout. */
+  /** The ways to sort, shown only in the wide layout. */
   sorts?: ShelfChoice;
   stores?: ShelfChoice;
   refresh?: ShelfRefresh;
   search?: ShelfSearch;
-  /** Stand among the filters. */
+  /** What else stands among the filters. */
   children?: ReactNode;
 }
 

@@ -1,18 +1,18 @@
 /** What `GeneratedCoverArt` draws. It follows from the title alone (and the cover colour), so nothing is stored. */
 export interface CoverArt {
   script: CoverScript;
-  /** Two CSS gradients, joined to one background image. */
+  /** The coloured spots: two CSS gradients, joined to one background image. */
   blobs: string;
-  /** In degrees. */
+  /** How far the spots are turned, in degrees. */
   rotate: number;
   saturate: number;
-  /** In px. */
+  /** How much the spots are blurred, in px. */
   blur: number;
   /** Opacity of the grain. */
   grain: number;
   /** Font size of the initial in px. */
   ghostSize: number;
-  /** The initial is drawn in the script face. */
+  /** Whether the initial is drawn in the script face. */
   ghostLatin: boolean;
   initial: string;
 }
@@ -103,7 +103,9 @@ export function titleHash(text: string): number {
   return hash;
 }
 
-/** Fractions from 0 up to 1. The product is rounded to a double before the remainder is taken, and must stay so. */
+/**
+ * Gives fractions from 0 up to 1. The product is rounded to a double before the remainder is taken, and must stay so.
+ */
 export function seededRandom(seed: number): () => number {
   let state = seed || 1;
   return () => {
@@ -136,7 +138,7 @@ export function rgbToHex(...channels: [red: number, green: number, blue: number]
   return `#${channels.map((value) => Math.round(value).toString(16).padStart(2, "0")).join("")}`;
 }
 
-/** Darker by a factor below 1, lighter by one above. */
+/** The colour, darker by a factor below 1 and lighter by one above. */
 export function shadeOf(hex: string, factor: number): string {
   const [red, green, blue] = hexToRgb(hex).map((value) => Math.min(255, value * factor)) as [number, number, number];
   return rgbToHex(red, green, blue);

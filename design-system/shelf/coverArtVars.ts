@@ -70,7 +70,7 @@ export function coverTitleVars(title: string): Record<`--gca-${string}`, string 
   };
 }
 
-/** About as wide as the cover's faces draw it, and rather too wide than too narrow. */
+/** How wide a word is, about, when the cover's faces draw it; rather too wide than too narrow. */
 function widthInEm(word: string, isCjk: boolean): number {
   return [...word].reduce((sum, letter) => {
     if (HANGUL.test(letter)) return sum + 1.14;

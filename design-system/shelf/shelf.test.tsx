@@ -127,7 +127,7 @@ test("whoever shows a cover hears that its photo couldn't be loaded", () => {
   const onError = vi.fn();
   render(<GeneratedCoverArt seed={makeCoverArt("Emma")} title="Emma" src="/emma.jpg" onError={onError} />);
   expect(byTestId<HTMLImageElement>("cover-photo").alt).toBe("Emma");
-  // As long as there is none, the title has to fit.
+  // As long as the photo isn't loaded, the title has to fit.
   expect(byTestId("generated-cover-art").style.getPropertyValue("--gca-ct-word")).toBe("2.78");
   act(() => void byTestId("cover-photo").dispatchEvent(new Event("error")));
   expect(onError).toHaveBeenCalledOnce();

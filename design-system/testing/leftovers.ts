@@ -1,7 +1,9 @@
 /** What components have begun and not ended, with the place where they began it. */
 const begun = new Map<string | object, string>();
 
-/** Gives and forgets what is left. Once everything rendered is gone, there should be nothing. */
+/**
+ * Returns what components have left running, and forgets it. Once everything rendered is gone, there should be nothing.
+ */
 export function takeLeftovers(): string[] {
   const left = [...begun.values()];
   begun.clear();
@@ -9,7 +11,10 @@ export function takeLeftovers(): string[] {
   return left;
 }
 
-/** Modules listen for as long as the program runs, and so do some packages: only what React calls of ours has to end. */
+/**
+ * Notes something that has to end, if one of our components has begun it. Modules listen for as long as the program
+ * runs, and so do some packages.
+ */
 function begin(key: string | object, what: string): void {
   const [caller = "", ...outer] = new Error().stack?.split("\n").slice(3) ?? [];
   if (caller.includes("node_modules") || !outer.some((line) => line.includes("react-dom"))) return;
@@ -60,7 +65,7 @@ function watchObservers({ prototype }: { prototype: ResizeObserver | MutationObs
 
 type Watchable = { subscribe: (listener: never) => () => void };
 
-/** For stores that components may follow by themselves. */
+/** Watches a store that components may follow by themselves. */
 export function watchStore(store: Watchable): void {
   const { subscribe } = store;
   store.subscribe = (listener) => {

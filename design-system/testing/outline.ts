@@ -1,6 +1,6 @@
-/** What is named. Everything else is told by its texts and states alone. */
+/** The elements that are named in an outline. Everything else is told by its texts and states alone. */
 const NAMED = /^(a|button|h\d|img|input|mark|option|select|textarea)$/;
-/** Names and the like: no state that anybody meets. */
+/** The attributes that an outline leaves out: names and the like, which are no state that anybody meets. */
 const UNTOLD = /^(class|id|for|src|style|value|checked|data-testid|data-instance|aria-(controls|hidden))$/;
 const LONGEST = 160;
 
@@ -9,7 +9,7 @@ const cut = (text: string) => (text.length > LONGEST ? `${text.slice(0, LONGEST)
 const bracket = (states: string[], open: string, close: string) =>
   states.length > 0 ? [open + cut(states.toSorted().join(", ")) + close] : [];
 
-/** The ids of other elements stand for what those say. */
+/** The texts of the elements whose ids are given. */
 const textOf = (ids: string) =>
   ids
     .split(" ")
@@ -33,7 +33,7 @@ function headOf(element: HTMLElement): string {
   return [...name, ...bracket(said, "(", ")"), ...bracket(shown, "[", "]")].join(" ");
 }
 
-/** Texts, and the lines of what has a head of its own. */
+/** What the element holds: texts, and the lines of parts that have a head of their own. */
 function partsOf(element: Element): (string | string[])[] {
   const parts: (string | string[])[] = [];
   const within = [...element.childNodes].flatMap((child) => {

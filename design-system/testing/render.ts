@@ -28,13 +28,13 @@ console.error = (...said) => {
   logError(...said);
 };
 
-/** Alarms without a word: the place of one that there isn't. */
+/** Alerts without a text: such an element stands only where an alert may come later. */
 const emptyAlerts = () =>
   [...document.querySelectorAll("[role=alert]")]
     .filter((alert) => !alert.textContent)
     .map(({ outerHTML }) => outerHTML);
 
-/** Without a type of its own, a button sends the form that it stands in. */
+/** Buttons without a type, which would send the form that they stand in. */
 const untypedButtons = () => Array.from(document.querySelectorAll("button:not([type])"), ({ outerHTML }) => outerHTML);
 
 /** Forms whose sending would load the window anew. */
@@ -43,7 +43,7 @@ globalThis.document?.addEventListener("submit", ({ defaultPrevented, target }) =
   if (!defaultPrevented) sentForms.push((target as Element).outerHTML);
 });
 
-/** What is looked for at the end of each test, and should never be found. */
+/** Searches for faults that are made at the end of each test, and should never find anything. */
 export const searches = [
   unspokenStates,
   emptyAlerts,
@@ -104,7 +104,7 @@ export function observeSizes(): () => void {
         const observed = new Set<Element>();
         this.observe = (element) => {
           observing.add(tell);
-          // What is observed already is nothing new.
+          // An element that is observed already isn't told of again.
           if (!observed.has(element)) queueMicrotask(tell);
           observed.add(element);
         };
@@ -131,7 +131,7 @@ export function click(element: HTMLElement): void {
   act(() => element.click());
 }
 
-/** As the mouse does it, with the number of the click. */
+/** Clicks twice as a mouse does, with the number of the click. */
 export function doubleClick(element: HTMLElement): void {
   for (const detail of [1, 2]) {
     for (const kind of ["mousedown", "click"]) {
@@ -155,7 +155,7 @@ export function type(input: HTMLInputElement | HTMLTextAreaElement, value: strin
   });
 }
 
-/** Who has caught a pointer hears of it wherever it goes, until it is released. */
+/** The elements that have captured a pointer. They hear of it wherever it goes, until it is released. */
 const captors = new Map<number, Element>();
 if (globalThis.Element) {
   Element.prototype.setPointerCapture = function (pointerId) {

@@ -24,16 +24,16 @@ export interface TourBubbleProps {
   side?: TourSide;
   modal?: boolean;
   fallback?: readonly TourTarget[];
-  /** False: no light around the target. */
+  /** False draws no light around the target. */
   spotlight?: boolean;
   /** The page is being got ready: the card hides and the page stays dim. */
   waiting?: boolean;
-  /** The phone layout. */
+  /** Uses the phone layout. */
   mob?: boolean;
   /** Room kept free below the card in the phone layout, in px. */
   safeBottom?: number;
   paper?: Paper;
-  /** "01 / 15" */
+  /** The number of the step, such as "01 / 15". */
   step?: string;
   title?: string;
   body?: string;

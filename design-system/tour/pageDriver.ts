@@ -5,7 +5,7 @@ export interface Point {
   y: number;
 }
 
-/** What a hand would do on the page, for scripts that show how the program is used. */
+/** The functions here do what a hand would do on the page, for scripts that show how the program is used. */
 export function queryOne(selector: string): HTMLElement | null {
   return document.querySelector<HTMLElement>(selector);
 }
@@ -73,7 +73,10 @@ export function dispatchSyntheticClick(element: Element, { x, y }: Point): void 
   element.dispatchEvent(new MouseEvent("click", init));
 }
 
-/** Past the setter that the UI framework puts on the field, so that it sees a change. */
+/**
+ * Writes a text into a field as typing would. It goes past the setter that the UI framework puts on the field, so that
+ * the framework sees a change.
+ */
 export function setNativeValue(field: HTMLInputElement | HTMLTextAreaElement, text: string): void {
   Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field), "value")?.set?.call(field, text);
   field.dispatchEvent(new Event("input", { bubbles: true }));

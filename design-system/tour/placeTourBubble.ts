@@ -16,13 +16,13 @@ export interface TourPlacement {
   t?: number;
   b?: number;
   mid?: number;
-  /** Beside its target, without covering it. */
+  /** Whether the card stands beside its target, without covering it. */
   fits: boolean;
   side?: TourSide;
 }
 
 const CARD_WIDTH = 292;
-/** Until it is measured. */
+/** The height that a card is taken to have until it is measured. */
 export const CARD_HEIGHT = 140;
 const GAP = 15;
 const EDGE = 16;

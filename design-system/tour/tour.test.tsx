@@ -103,7 +103,7 @@ test("what holds an empty place isn't there yet", () => {
   expect(["page", "shelf"].map((name) => hasSkeleton(byTestId(name)))).toEqual([true, false]);
 });
 
-/** Boxes by tour target: this document lays nothing out. */
+/** The boxes of elements, by tour target: this document lays nothing out. */
 const boxes = new Map<string, DOMRect>();
 beforeEach(() => {
   boxes.clear();
@@ -152,7 +152,7 @@ test.each<[string, DOMRect, Partial<TourBubbleProps>, object]>([
     { side: "above" },
     { left: "500px", bottom: "515px", arrow: "above" },
   ],
-  // With its 200 px it would end below the window.
+  // The card is 200 px high, and would end below the window.
   ["over its target", new DOMRect(20, 60, 960, 560), { side: "below" }, { left: "354px", bottom: "195px" }],
   [
     "over the bar at the foot",
@@ -201,7 +201,7 @@ test("where nothing is there to point at, no light falls on the page", () => {
   vi.useFakeTimers();
   render(<TourBubble target="missing" title="Tap a word" />);
   expect(document.querySelector('[data-testid="tour-spot"]')).toBeNull();
-  // It may still come, and the page can't be pressed meanwhile.
+  // The target may still come, and the page can't be pressed meanwhile.
   const isHiddenAfter = (ms: number) => {
     act(() => void vi.advanceTimersByTime(ms));
     return byTestId("tour-frame").hasAttribute("data-unplaced");

@@ -13,10 +13,10 @@ export interface TourTarget {
 interface Measured {
   spot: Spot | null;
   cardHeight?: number;
-  /** Nothing usable was found: the spot is the whole layer. */
+  /** Whether nothing usable was found: the spot is then the whole layer. */
   isBlind: boolean;
   chosen: TourTarget | null;
-  /** For whoever builds the program; nobody else can do anything about it. */
+  /** What was not found, for developers only: nobody else can do anything about it. */
   miss: string | null;
 }
 
@@ -65,7 +65,7 @@ function elementOf(target: string): Element | null {
   return document.querySelector(`[data-tour-target="${target.replaceAll('"', "")}"]`);
 }
 
-/** A wrapper without a box of its own stands where its first child does. */
+/** The element's box. A wrapper without a box of its own stands where its first child does. */
 function boxOf(element: Element | null): DOMRect | undefined {
   const box = element?.getBoundingClientRect();
   const isEmpty = box?.width === 0 && box.height === 0;

@@ -26,7 +26,7 @@ export interface DropPickedProps {
   sizeLabel: string;
   changeLabel: string;
   onClear: () => void;
-  /** An upload is running: the file can't be changed any more. */
+  /** An upload is running, so that the file can't be changed any more. */
   locked?: boolean;
 }
 

@@ -6,7 +6,7 @@ import { useSheetDrag } from "../interaction/useSheetDrag.ts";
 export interface UploadModalProps {
   testId?: string;
   visible: boolean;
-  /** A sheet from the bottom edge, with a grabber to pull it down by. */
+  /** Shows a sheet at the bottom edge, with a grabber to pull it down by. */
   compact?: boolean;
   tourKey?: string;
   onDismiss?: () => void;

@@ -4,12 +4,12 @@ import { Skeleton } from "../foundations/Skeleton.tsx";
 
 export interface ConjugationRow {
   person: string;
-  /** One per tense, in the order of the heads. */
+  /** The forms, one for each tense, in the order of the heads. */
   forms: readonly { stem: string; ending: string }[];
 }
 
 export interface ConjugationGridProps {
-  /** The heads; none where each row is a tense of its own. */
+  /** The heads of the columns; none where each row is a tense of its own. */
   tenses: readonly string[];
   rows: readonly ConjugationRow[];
   paper?: string;
