@@ -3,9 +3,9 @@ export interface Row {
   name: string;
   value: number;
   unit: "ms" | "MB";
-  /** What it should stay under, in the same unit. */
+  /** The most that the value should be, in the same unit. */
   aim?: number;
-  /** What it is measured against in the same run. */
+  /** What the value is measured against in the same run. */
   besides?: string;
 }
 

@@ -48,7 +48,7 @@ export class UnwatchedPage {
     return this.#devTools.send(method, params, this.#sessionId);
   }
 
-  /** A function knows nothing but its arguments and the page. */
+  /** Runs a function in the page, where it knows nothing but its arguments and the page. */
   async evaluate<Args extends unknown[], Result>(
     work: string | ((...args: Args) => Promise<Result> | Result),
     ...args: Args
@@ -78,7 +78,7 @@ export class UnwatchedPage {
 
   async processId(): Promise<number> {
     const { processInfo } = await this.#devTools.send("SystemInfo.getProcessInfo");
-    // The browser keeps an empty one in reserve.
+    // The browser keeps an empty page in reserve, which has used less time.
     const pages = processInfo.filter(({ type }) => type === "renderer").sort((a, b) => b.cpuTime - a.cpuTime);
     if (!pages[0]) throw new Error("the page has no process");
     return pages[0].id;

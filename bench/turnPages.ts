@@ -1,20 +1,23 @@
-/** Of playwright, or one that nobody watches. */
+/** The page of playwright, or one that nobody watches. */
 interface Page {
   evaluate(work: string): Promise<unknown>;
   evaluate<Result>(work: (turns: number) => Promise<Result>, turns: number): Promise<Result>;
 }
 
 declare global {
-  /** In a page that has learnt it: presses a key and tells how long it takes until a frame shows the page turned to. */
+  /**
+   * Exists only in a page that `teachTurning` was called for. Presses a key and tells how long it takes until a frame
+   * shows the page turned to.
+   */
   function turnPage(key: "ArrowRight" | "ArrowLeft"): Promise<number>;
 }
 
-/** For functions that run in the page, which know nothing else of this file. */
+/** Gives the page the function `turnPage`, for functions that run in it and know nothing else of this file. */
 export async function teachTurning(page: Page): Promise<void> {
   await page.evaluate(`globalThis.turnPage = ${pressKey}`);
 }
 
-/** Half of the turns lead back again. */
+/** Turns pages and gives the time that each turn took. Half of the turns lead back again. */
 export async function turnPages(page: Page, turns: number): Promise<number[]> {
   await teachTurning(page);
   return page.evaluate(async (turns) => {
@@ -27,7 +30,10 @@ export async function turnPages(page: Page, turns: number): Promise<number[]> {
   }, turns);
 }
 
-/** Asks the page for nothing meanwhile: its answers would be work of their own. */
+/**
+ * Turns a page by a key and gives the time that it took. Meanwhile the page is asked for nothing, as its answers would
+ * be work of their own.
+ */
 function pressKey(key: string): Promise<number> {
   const text = document.querySelector(".reader-content") as Element;
   return new Promise((resolve) => {

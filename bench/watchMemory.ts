@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
 import type { UnwatchedPage } from "./UnwatchedPage.ts";
 
-/** What the page's process has for itself, in megabytes. Only Linux tells. */
+/** Measures the memory that the page's process has for itself, in megabytes. Only Linux tells. */
 export async function watchMemory(page: UnwatchedPage) {
   const pid = await page.processId();
   const now = () => {

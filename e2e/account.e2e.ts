@@ -46,7 +46,7 @@ test("an account is made, forgets its password and is signed in again", async ()
   await expect.poll(() => page.getByTestId("verify-lede").textContent()).toContain(email);
   expect(backend.control!.requests.map(({ path }) => path)).toEqual(["/api/v1/auth/register"]);
 
-  // As it is copied from a mail.
+  // The code has blanks around it, as when it is copied from a mail.
   await submit(program, { "verify-code": ` ${backend.codes().at(-1)!.code!} ` });
   await waitForShelf(program);
   await endTour(program);
@@ -60,7 +60,7 @@ test("an account is made, forgets its password and is signed in again", async ()
     body: new URLSearchParams({ password: newPassword, repeated: newPassword }),
   });
 
-  // Whoever knew the old password is out, this program too.
+  // All sessions with the old password have ended, that of this program too.
   await program.load("/");
   await submit(program, { "login-email": email, "login-password": password });
   await expect.poll(() => page.getByRole("alert").textContent()).toBe("This password doesn’t belong to this address.");

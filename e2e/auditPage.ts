@@ -5,9 +5,9 @@ import type { Page } from "playwright-core";
 const axeSource = readFileSync(createRequire(import.meta.url).resolve("axe-core/axe.min.js"), "utf8");
 
 const STANDARD = ["wcag2a", "wcag2aa", "wcag21a", "wcag21aa", "wcag22aa"];
-/** Of the standard too, but not yet among the checker's settled rules. */
+/** Rules of the standard that the checker doesn't count among its settled ones yet. */
 const FURTHER_RULES = ["label-content-name-mismatch"];
-/** What the standard leaves open and readers without sight find their way by. */
+/** Rules that the standard leaves open, but that readers without sight find their way by. */
 const LANDMARKS = ["landmark-one-main", "landmark-no-duplicate-main", "page-has-heading-one", "heading-order"];
 
 /**
@@ -30,7 +30,7 @@ interface Axe {
 /** Runs inside the page, like the function below: only their own texts reach it. */
 async function findBarriers([tags, further]: string[][]): Promise<string[]> {
   const { axe } = window as unknown as { axe: Axe };
-  // What is turned off may be faint.
+  // Controls that are turned off may be faint.
   const { violations } = await axe.run(
     { exclude: [["[data-hidden]"]] },
     {

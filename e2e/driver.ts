@@ -19,13 +19,13 @@ import { programCommand } from "../scripts/lib/program.mjs";
 const START_PATIENCE_MS = 120_000;
 const QUIT_PATIENCE_MS = 30_000;
 const ACTION_PATIENCE_MS = 120_000;
-/** Nobody answers there: a program without a backend of its own is offline. */
+/** An address where nobody answers: a program without a backend of its own is offline. */
 const NO_BACKEND = "http://127.0.0.1:9";
 
 export interface StartOptions {
   /** A data folder that outlives the program; by default a fresh one, removed at the end. */
   profile?: string;
-  /** Further environment, such as `CORVANE_BACKEND_ORIGIN`. */
+  /** Further environment variables, such as `CORVANE_BACKEND_ORIGIN`. */
   env?: Record<string, string | undefined>;
   args?: string[];
   /** The program to start: a folder with a `package.json`, by default this one. */
@@ -155,7 +155,7 @@ export class Program {
     return this.page.getByTestId(testId).click();
   }
 
-  /** Waits for what may be on the page for a moment only. To be called before what brings it there. */
+  /** Waits for an element that may be on the page for a moment only. To be called before what brings it there. */
   async glimpse(selector: string): Promise<void> {
     await this.page.waitForFunction((selector) => document.querySelector(selector) !== null, selector);
   }
@@ -301,7 +301,7 @@ function filesIn(folder: string): string[] {
   });
 }
 
-/** What a running browser has just listed may be gone already. */
+/** Reads a file, or gives undefined when it is gone: a running browser deletes files that it has just listed. */
 function ifThere<T>(read: () => T): T | undefined {
   try {
     return read();

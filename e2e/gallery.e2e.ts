@@ -17,7 +17,7 @@ let context: BrowserContext;
 let address: string;
 
 beforeAll(async () => {
-  // In one piece: the development server would send each page hundreds of files.
+  // The gallery is built in one piece, as the development server would send each page hundreds of files.
   await build({
     root,
     mode: "development",
@@ -50,8 +50,8 @@ async function openGallery(query: string, width: number) {
 }
 
 /**
- * Icons, and marks of what is chosen: the system then paints grounds in its own colour, and an icon is a ground that is cut
- * to its shape.
+ * Lists the icons and marks of what is chosen that can't be seen in high contrast. The system then paints grounds in
+ * its own colour, and an icon is a ground that is cut to its shape.
  */
 async function lostInHighContrast(page: Page): Promise<string[]> {
   await page.emulateMedia({ forcedColors: "active" });

@@ -101,7 +101,7 @@ const LOCK = {
   "META-INF/encryption.xml": `<encryption><EncryptedData><CipherData><CipherReference URI="1.xhtml"/></CipherData></EncryptedData></encryption>`,
 };
 
-/** Asks for a password that nobody knows. */
+/** A PDF that asks for a password which nobody knows. */
 function lockedPdf(): string {
   const key = "0".repeat(64);
   const lock = `/Encrypt << /Filter /Standard /V 1 /R 2 /P -4 /O <${key}> /U <${key}> >> /ID [<00> <00>]`;

@@ -102,7 +102,7 @@ test("an answer can be written by hand, and is checked as it stands", async () =
   await program.click("ink-mark-cover");
   await program.click("recall-answer-mode-write");
 
-  // It comes in with a movement, whose end a click would wait for.
+  // The sheet moves into its place. Unlike a real click, this only waits for the end of that.
   await page.getByTestId("recall-answer-sheet").click({ trial: true });
   const sheet = await page.getByTestId("recall-answer-sheet").boundingBox();
   const draw = (...points: [number, number][]) =>

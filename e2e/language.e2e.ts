@@ -9,7 +9,7 @@ test("a language picked before signing in is spoken at once and after a restart;
       title: document.title,
       button: document.querySelector("[type=submit]")?.textContent,
     }));
-  /** Each language is two files, one of either catalog. */
+  /** Which catalogs were read. Each language has two files, one of either catalog. */
   const catalogsRead = () =>
     program.page.evaluate(() =>
       performance

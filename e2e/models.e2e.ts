@@ -34,7 +34,7 @@ test("typed keys serve after a restart, lie nowhere in clear, and are gone after
   expect(await explain(program, "Fischer")).toBe("explained");
   expect(askedWith()).toBe("Bearer typed-secret-1");
 
-  // A key that can be read while it is typed.
+  // While a key is typed, it can be shown.
   await page.keyboard.press("Escape");
   await page.locator('[data-instance="reader-menu-btn"]').click();
   await program.click("reader-ai-settings-btn");

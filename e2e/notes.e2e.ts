@@ -57,7 +57,7 @@ test("a note made offline stays on its words in larger text, and reaches the acc
   const picture = readFileSync(join(program.downloadsFolder, program.downloads()[0]!));
   expect(picture.readUInt32BE(16), "width").toBe(1800);
 
-  // Whoever deletes a note by the keyboard is still in the panel.
+  // After a note is deleted by the keyboard, the focus is still in the panel.
   await program.page.keyboard.press("Escape");
   await program.page.getByTestId("note-delete-btn").focus();
   await program.page.keyboard.press("Enter");
@@ -84,7 +84,7 @@ test("a corrected paragraph is read, found and quoted with its new words, until 
   await pageCount(program);
   await correct();
   await program.page.getByTestId("paragraph-fix-textarea").fill("Sie bat um Auskunft und ging.");
-  // What is typed isn't lost with the window.
+  // A correction that is only typed isn't lost when the window closes.
   await program.restart();
   await openBook(program, bookId);
   await pageCount(program);
@@ -155,7 +155,7 @@ test("a note whose window closes while a slow line still carries it is there onc
   const arrived = () =>
     backend.control!.requests.filter(({ method, path }) => method === "POST" && path.endsWith("/notes"));
   await expect.poll(() => arrived().length).toBe(2);
-  // By then the first one has been carried out, too.
+  // After this time, the first request has been carried out, too.
   await expect.poll(() => Date.now() - Date.parse(arrived()[0]!.at)).toBeGreaterThan(2 * DELAY_MS);
   const { notes } = await send("GET", backend, `/api/v1/books/${bookId}/notes`, undefined, token);
   expect(notes).toHaveLength(1);

@@ -21,7 +21,7 @@ function textsOf(catalog: Catalog): string[] {
   return Object.values(catalog).flatMap((entry) => (typeof entry === "string" ? entry : textsOf(entry)));
 }
 
-/** For languages that the program's texts aren't written in. */
+/** Makes sentences for languages that the program's texts aren't written in. */
 function sentencesOf(text: string, blank = " "): Catalog {
   const words = text.split(" ");
   const sentence = (at: number) =>
@@ -49,11 +49,14 @@ function bookOf(catalog: Catalog, end: string, rounds = 1): string {
 
 interface ReadPage {
   text: string;
-  /** How far it can be scrolled. */
+  /** How far the page can be scrolled. */
   overflow: number;
-  /** Below its last line. */
+  /** The room below the page's last line. */
   room: number;
-  /** What its first sentence would have taken on the page before. Nothing but a heading begins a page without need. */
+  /**
+   * How much room the page's first sentence would have taken on the page before. Nothing but a heading begins a page
+   * without need.
+   */
   needed: number;
 }
 
@@ -64,7 +67,7 @@ interface ReadPage {
 async function readAllPages(firstSentences: readonly number[]): Promise<ReadPage[]> {
   const indicator = () => document.querySelector('[data-testid="page-indicator"]')?.textContent ?? "";
   const until = async (holds: () => boolean) => {
-    // After the frame, not in it: there the page still gets its place.
+    // Waits until after the frame, since the page still gets its place in it.
     while (!holds()) await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
   };
   const px = (length: string) => Number.parseFloat(length);
@@ -84,7 +87,7 @@ async function readAllPages(firstSentences: readonly number[]): Promise<ReadPage
   };
 
   const read: ReadPage[] = [];
-  /** Stands half a line apart from what follows. */
+  /** Whether the paragraph is verse, which stands half a line apart from what follows. */
   let isVerse = false;
   for (const [at, firstSentence] of firstSentences.entries()) {
     await until(() => indicator() === `${at + 1} / ${firstSentences.length}`);
@@ -143,7 +146,7 @@ async function expectWholePages(
   const early = read.filter(({ room }, at) => room > (read[at + 1]?.needed ?? Number.POSITIVE_INFINITY));
   // Lines of words are measured a pixel narrower than they are, so here and there a page has room for one more.
   expect(early.length / read.length, context).toBeLessThanOrEqual(/ja|zh/.test(language) ? 0 : 0.15);
-  // Behind an ellipsis stand two characters that nobody sees.
+  // Behind an ellipsis stand two characters that aren't seen.
   const shown = read.map((page) => page.text);
   const expected = corrections.map((paragraph) => paragraph.text).join("");
   expect(withoutSpaces(shown.join("").replaceAll("\u200C", "")) === withoutSpaces(expected), context).toBe(true);
@@ -212,7 +215,7 @@ test("a book that was laid out before it was opened has the pages that it gets a
   await program.goTo("/");
   const text = bookOf(japanese, "。");
   const isLaidOut = program.glimpse('[style*="visibility: hidden"] [data-reader-probe]');
-  // The reader is got ready for it when the window has nothing else to do.
+  // The program gets the reader ready when the window has nothing else to do.
   await page.evaluate(() => new Promise((resolve) => setTimeout(() => requestIdleCallback(resolve), 1000)));
   await pickFile(program, "ahead.txt", text);
   await isLaidOut;
@@ -256,7 +259,7 @@ test.each([
     const format = { width: 1280, height: 1000, fontSize: 15 };
     const found = await expectWholePages("ja", text, format);
     expect(shelf.program.log()).not.toContain("the measurement worker is no help");
-    // Short enough to be drawn.
+    // The text is cut so that it is short enough to be drawn.
     const drawn = await expectWholePages("ja", text.slice(0, text.lastIndexOf("\n\n", 200_000)), format);
     expect(drawn.slice(0, -1)).toEqual(found.slice(0, drawn.length - 1));
   },

@@ -33,7 +33,7 @@ test("whoever signs in next and presses the back button never sees the last read
   await signOut(program);
   await signIn(program, BEN);
 
-  // Until the backend refuses, nothing but the program's own manners hides the book.
+  // Until the backend refuses, the program has to hide the book by itself.
   backend.control!.answerNext({ path: BOOKS_PATH, delayMs: 1500, times: 3 });
   await page.evaluate((words) => {
     const seen: string[] = [];
@@ -71,7 +71,7 @@ test("what was half written is there when its reader comes back: after a sign-ou
   await program.click("note-btn");
   await write("eins");
 
-  // Nobody who comes by meanwhile sees the book.
+  // While the sign-out is unanswered, the book is hidden already.
   backend.control!.answerNext({ path: "*", delayMs: 60_000, times: 50 });
   await signOut(program);
   expect([await program.page.getByTestId("reader").count(), await token()]).toEqual([0, ""]);
@@ -89,7 +89,7 @@ test("what was half written is there when its reader comes back: after a sign-ou
   };
   await change("zwei");
   await send("POST", backend, "/api/v1/auth/logout", undefined, await token());
-  // Whatever is sent next meets the refusal, at the latest the place of the page that is turned to.
+  // The next request is refused, at the latest the one that stores the place of the turned page.
   const isOut = () =>
     program.page.evaluate(() => {
       document.querySelector<HTMLElement>('[data-instance="next-page-btn"]')?.click();

@@ -60,7 +60,7 @@ test.each(["cloud", "local"])("a %s book opens on the page that was turned to ju
     return shown;
   };
   for (let turns = 0; turns < 4; turns += 1) await turnPage(program, "PageDown");
-  // Otherwise the page's place could be the one from the way there.
+  // Without this, the stored place could be one from the way to this page.
   await placeIsStored();
   await turnPage(program, "PageUp");
   const left = await placeIsStored();
@@ -104,7 +104,7 @@ test("the sentence at the top of the page stays on screen when the window change
   const { page } = program;
   await page.setViewportSize({ width: 1280, height: 800 });
   await openBook(program, shelf.addLocalBook("resized", story("Emma", 900)));
-  // While the book is still being laid out.
+  // The pages are turned while the book is still being laid out.
   for (let turns = 0; turns < 6; turns += 1) await turnPage(program);
   const top = /Emma.*?\d+\./.exec(await shownText(program))?.[0];
   let count = await pageCount(program);
@@ -125,7 +125,7 @@ test("a panel beside the page hides nothing of its lines, which stay as they wer
   const { page } = program;
   for (const width of [1024, 1280]) {
     await page.setViewportSize({ width, height: 720 });
-    // Opened at this width, so that no layout for another one is still to come.
+    // The book is opened at this width, so that no layout for another one is still to come.
     await openBook(program, shelf.addLocalBook(`beside-${width}`, story("Paul", 200)));
     const count = await pageCount(program);
     const text = page.locator(".reader-content");
@@ -178,11 +178,11 @@ test("pages curl under a finger and by themselves", async () => {
       await send("touchMove", x);
       await sleep(50);
     }
-    // What curls lies on the page and on nothing beside it.
+    // The curling page lies exactly on the page that is read.
     const places = ["[data-curl-host]", ".page-curl > :last-child"].map((part) => page.locator(part).boundingBox());
     const [sheet, book] = await Promise.all(places);
     expect(book).toEqual(sheet);
-    // It is bent where the finger holds it.
+    // The page is bent where the finger holds it.
     await page.locator('.page-curl [style*="polygon"]').first().waitFor();
     await send("touchEnd");
     await layFlat();
@@ -190,7 +190,7 @@ test("pages curl under a finger and by themselves", async () => {
 
   await Promise.all([program.glimpse('[data-testid="page-curl"]'), turnPage(program)]);
   await layFlat();
-  // By a word, which is gone from the page as soon as that turns.
+  // The finger takes the page by a word, which is gone as soon as the page turns.
   await drag(620, 590, 400, 200);
   expect(await pageNumber(program)).toBe(3);
   await drag(950, 930, 800);

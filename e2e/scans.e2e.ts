@@ -69,7 +69,7 @@ test.each([
     expect(book?.language).toBe(language);
     const paragraphs = book?.content.split("\n\n") ?? [];
     expect(paragraphs).toHaveLength(2);
-    // With its initial, which stands beside several lines.
+    // The text begins with its initial, which stands beside several lines.
     expect(book?.content.slice(0, 7)).toBe(first?.slice(0, 7));
     expect(errorRate(book?.content ?? "", `${first}\n\n${second}${blank}${third}`)).toBeLessThan(0.06);
   },
@@ -107,7 +107,7 @@ test(
     expect(workers()).toBeGreaterThan(workersBefore);
     await program.click("upload-modal-close");
     await page.getByTestId("dialog-cta").waitFor();
-    // One that an earlier upload has left may end meanwhile, too.
+    // A worker that an earlier upload has left may end meanwhile, too.
     await expect.poll(workers).toBeLessThanOrEqual(workersBefore);
     expect(storedBooks()).toHaveLength(booksBefore);
 

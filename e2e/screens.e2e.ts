@@ -29,7 +29,7 @@ const SCREENS = [
   "/onboarding",
   "/nowhere",
 ];
-/** Each with what shows that it has loaded. */
+/** The tabs of Home, each with what shows that it has loaded. */
 const HOME_TABS = {
   "home-tab-vocab": "vocab-book-card",
   "home-tab-notes": "note-volume",
@@ -63,18 +63,18 @@ test.each(["light", "dark"])("every screen can be read and used by everybody, in
   const said: string[] = [];
   let parts: string[] = [];
   const inspect = async (name: string) => {
-    // Nothing is judged halfway between two looks.
+    // Waits for the end of all animations, so that nothing is judged halfway.
     await page.evaluate(() => Promise.allSettled(document.getAnimations().map((animation) => animation.finished)));
     const found = await auditPage(page);
     if (found.length > 0) faults[name] = found;
-    // Of what stays from one view to the next, only its first reading counts.
+    // What stays from one view to the next is only noted at its first view.
     const before = parts;
     parts = (await whatIsSaid(page)).split(/\n(?=- )/);
     said.push(`\n# ${name}`, ...parts.filter((part) => !before.includes(part)));
   };
   const open = async (address: string) => {
     await program.load(address);
-    // Another section of the same address is no other page to the browser.
+    // Without this, another section of the same address wouldn't be loaded as a new page.
     await page.reload();
     await page.locator("main").first().waitFor({ state: "attached" });
     await page.waitForLoadState("networkidle");

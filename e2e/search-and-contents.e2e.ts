@@ -23,7 +23,7 @@ test.each([
     "Der alte Kapitän ging über die lange Brücke nach Hause und freute sich auf den stillen Abend.",
     "Brücke nach Hause und freute",
   ],
-  // Where its words begin is only known with what stands around them.
+  // Where Japanese words begin is only known with what stands around them.
   ["ja", "年老いた船長は長い橋を渡って家へ帰った。", "橋を渡って家"],
 ])("a phrase in %s is found, also across a line end, and Enter shows the next page that has it", async (...book) => {
   const [language, passage, phrase] = book;

@@ -54,7 +54,7 @@ test("what is chosen for all books, and for one, shows at once, after a restart 
   const chosenForSecond = { ...chosen, fontSize: "15px", texture: undefined };
   await openBook(program, second);
   await expect.poll(() => look(program)).toEqual(chosenForSecond);
-  // The last choices are on their way a moment later than the others.
+  // The last choices are sent a moment later than the others.
   for (const last of ['"readerBgColorLight":"#faf9f6"', '"readerTexture":null']) {
     await expect.poll(() => writesTo(backend).some(({ body }) => body.includes(last))).toBe(true);
   }

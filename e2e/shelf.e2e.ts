@@ -46,7 +46,7 @@ test("a guest drops a file on the window, keeps it on this computer and reads it
   await signInAsGuest(program);
   await page.getByTestId("empty-shelf").waitFor();
 
-  // Wherever it is dropped, the shelf with the new book is shown then.
+  // A file can be dropped on any tab. Then the shelf is shown with the new book.
   await program.click("home-tab-notes");
   await page.getByRole("heading", { name: "Notes", exact: true }).waitFor({ state: "attached" });
   await dropFile(program, "Das Haus am Deich.txt", storyText("das-haus-am-deich.txt"));
@@ -187,14 +187,14 @@ test("a shelf of two places is paged, filtered and searched as one, and stands w
   const query = () => new URL(page.url()).search;
   await expect.poll(query).toBe("?page=3");
 
-  // With its last book, the last page goes.
+  // When its last book is deleted, the last page is gone, and the one before is shown.
   await cards(program).hover();
   await program.click("book-delete-btn");
   await program.click("book-delete-btn");
   await expect.poll(() => cards(program).count()).toBe(12);
   await expect.poll(query).toBe("?page=2");
 
-  // What was asked for before the search is answered after it.
+  // A refresh that was begun before the search is answered after it, and changes nothing.
   backend.control!.answerNext({ path: BOOKS_PATH, delayMs: 600 });
   await program.click("bookshelf-refresh");
   await page.getByTestId("bookshelf-search").pressSequentially("cloud 20");

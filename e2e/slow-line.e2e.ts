@@ -33,7 +33,7 @@ test("on a slow line a book continues where it was read last, on whichever compu
   await turnPage(program);
   await expect.poll(savedPlace).toBeGreaterThan(0);
 
-  // The shelf has heard of it.
+  // The book was read on elsewhere, and the shelf knows it already.
   const place = await readOnElsewhere(1000);
   await program.goTo("/");
   await waitForShelf(program);
@@ -46,7 +46,7 @@ test("on a slow line a book continues where it was read last, on whichever compu
   await backend.control!.reset();
   await expect.poll(savedPlace).toBeGreaterThan(place);
 
-  // Nobody here has heard of it, and the answer comes when the book is shown.
+  // This computer doesn't know yet that the book was read on, and the answer comes when the book is shown.
   await program.goTo("/");
   await waitForShelf(program);
   await readOnElsewhere(1500);

@@ -111,7 +111,7 @@ test("a page that is turned to while the book is read aloud stays; one press lea
   await pageCount(program);
   expect([await pageNumber(program), await follow(true).count()]).toEqual([voicePage, 1]);
 
-  // Also to a voice that was stopped meanwhile, over a new layout.
+  // The page of a stopped voice is also turned to when it speaks again, over a new layout.
   await goToPage(program, voicePage + 3);
   await pressPlay(program);
   await enlargeText(program, 2);
@@ -120,7 +120,7 @@ test("a page that is turned to while the book is read aloud stays; one press lea
   await follow(false).click();
   await expect.poll(() => pageNumber(program)).toBe(voicePage);
 
-  // Its page begins with the end of the part before.
+  // The part's page begins with the end of the part before.
   await program.click("dock-next");
   await pressPlay(program);
   await waitForSound(program);
@@ -154,12 +154,12 @@ test("a book opens where it was last heard, and is played from the top of that p
 
   await program.restart();
   await program.load(`/read/${book}`);
-  // Without the player the page has more room.
+  // Without the player the page has more room, so it begins elsewhere.
   await expect.poll(() => shownText(program)).toMatch(left);
   await pageCount(program);
   await openPlayer(program);
   await program.page.locator('[data-testid="dock-play"]:enabled').waitFor();
-  // However long the way to the pause takes, the voice doesn't come far.
+  // The voice speaks slowly, so that it doesn't come far before the pause.
   await speakAtRate(program, 0.1);
   await pressPlay(program);
   await waitForSound(program);
@@ -172,7 +172,7 @@ test("a book opens where it was last heard, and is played from the top of that p
 
 test("a bake that lost its helper goes on with what is missing", async () => {
   const { program } = shelf;
-  // Long enough not to be all spoken before the helper is gone.
+  // The book is so long that it isn't all spoken before the helper is killed.
   const book = shelf.addLocalBook("cut off", story("Uwe", 12_000), {}, "de");
   await openBook(program, book);
   await pageCount(program);
@@ -181,7 +181,7 @@ test("a bake that lost its helper goes on with what is missing", async () => {
   await expect.poll(() => chapterFiles(book).length).toBeGreaterThan(2);
   await expect
     .poll(() => {
-      // Between two chapters the helper is missed by nobody.
+      // A helper that is killed between two chapters isn't missed, so it is killed until the log tells of it.
       killSpeechHelper();
       return program.log();
     })

@@ -33,7 +33,7 @@ test("an empty profile gets its database; a second start changes nothing and kee
   }, INSERT);
 
   await program.kill();
-  // As a folder from elsewhere may be.
+  // A folder that was copied from elsewhere may be open to others.
   chmodSync(program.profile, 0o755);
   await program.start();
   if (process.platform !== "win32") expect(statSync(program.profile).mode & 0o777).toBe(0o700);
@@ -61,7 +61,7 @@ test("what the page stores while the program quits is kept, in the one file that
   await expect.poll(() => program.database().pragma("user_version", { simple: true })).toBe(6);
   await program.page.evaluate(async (sql) => {
     addEventListener("pagehide", () => void corvane.sqlite.run(sql, ["b", 1, "last words"]));
-    // As while the pages of a long book are being stored.
+    // A transaction is left open, as while the pages of a long book are being stored.
     await corvane.sqlite.txRun(await corvane.sqlite.txBegin(), sql, ["b", 2, "half"]);
   }, INSERT);
   await program.restart();
@@ -93,7 +93,7 @@ test("what the page stored a moment before a crash is there afterwards", async (
   await browser.send("Browser.crash").catch(() => {});
   await program.kill();
   await program.start();
-  // What reached the disk may be the copy alone. The page then begins anew with it.
+  // When only the copy has reached the disk, the page begins anew with it.
   const read = () => program.page.evaluate(() => localStorage.getItem("session")).catch(() => null);
   await expect.poll(read).toBe("a moment ago");
 });

@@ -25,7 +25,7 @@ export function writesTo({ control }: LocalBackend): LoggedRequest[] {
   return control!.requests.filter(({ method, path }) => method !== "GET" && !path.endsWith("/client-logs"));
 }
 
-/** A request past the program. */
+/** Sends a request to the backend past the program. */
 export async function send(method: string, backend: LocalBackend, path: string, body?: object, token = "") {
   const headers = { "Content-Type": "application/json", Authorization: `Bearer ${token}` };
   const response = await fetch(backend.origin + path, { method, headers, body: body && JSON.stringify(body) });

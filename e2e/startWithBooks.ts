@@ -23,7 +23,7 @@ export async function startWithBooks(env?: Record<string, string>) {
     /** `prefs` are the book's own display preferences. */
     addLocalBook(title: string, text: string, prefs: BookOverrides = {}, language = "en"): string {
       const id = `local_${randomUUID()}`;
-      // The shelf goes by it, and two books may be added within a millisecond.
+      // The shelf is sorted by this time, and two books may be added within a millisecond.
       const now = new Date(Date.now() + added++).toISOString();
       const database = new Database(join(program.profile, "corvane.db"));
       database

@@ -87,7 +87,7 @@ test("no log holds what opens an account, whichever way its reader came in and o
   await waitForShelf(program);
   await endTour(program);
   await leave();
-  // A link opens the program once.
+  // The link can't be used a second time.
   program.launch(link);
   await expect.poll(() => program.log()).toContain("return link refused");
   expect(new URL(page.url()).pathname).toBe("/login");

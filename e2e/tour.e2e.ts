@@ -28,7 +28,7 @@ test('from an empty profile, "next" alone leads through every feature to the she
     if (step === 4) await expect.poll(() => page.getByTestId("word-card").innerText()).toContain("Ungeziefer");
     if (step === 5) await expect.poll(() => page.locator('[data-tour-target="sentence"]').isVisible()).toBe(true);
     if (step === 7) {
-      // The marked word still has a card to show.
+      // Back at the step before, the marked word still has its card.
       await page.locator(".tour-back").click();
       await waitForStep(program, 6);
       await expect.poll(() => page.getByTestId("word-card").innerText()).toContain("Ungeziefer");

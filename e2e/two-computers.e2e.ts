@@ -28,7 +28,7 @@ async function startOnBoth() {
     notes: async (): Promise<string[]> =>
       (await ask("notes")).notes.map(({ note, color }: Note) => `${note} ${color}`).sort(),
     marks: async (): Promise<InkMark[]> => (await ask("ink")).marks,
-    /** What was chosen for the book. */
+    /** The text size that was chosen for the book. */
     fontSize: async (): Promise<number | undefined> => (await ask("settings")).prefs.fontSize,
   };
 }
@@ -58,7 +58,7 @@ async function changeNote(program: Program, change: (page: Program["page"]) => P
 
 const write = (text: string) => (page: Program["page"]) => page.getByTestId("note-input-textarea").fill(text);
 
-/** On the first sentence. */
+/** Adds a note to the first sentence. */
 async function addNote(program: Program, text: string): Promise<void> {
   const sentence = program.page.locator('[data-testid="clickable-text"]').first();
   await sentence.click({ clickCount: 3, position: { x: 60, y: 10 } });
@@ -82,7 +82,7 @@ test("a note that both computers change keeps every word", async () => {
   await expect.poll(notes).toEqual(["Eins. Zwei. Drei. blue"]);
   await expect.poll(() => listed(work)).toEqual(["Eins. Zwei. Drei."]);
 
-  // Neither has seen what the other writes.
+  // Both change the note without having seen what the other writes.
   await takeUpNote(home);
   await backend.control!.setOutage("refuse");
   await changeNote(work, write("Im Zug."));

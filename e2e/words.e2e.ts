@@ -43,7 +43,7 @@ test("offline, a model of this computer explains a word once, and it stays marke
   const prompts = server.requests.map(({ body }) => String(body.messages?.at(-1)?.content));
   expect(prompts.filter((prompt) => prompt.includes('Word: "ging"'))).toHaveLength(1);
 
-  // Whatever stands around them, words can be tapped.
+  // Words can be tapped whatever stands around them.
   server.answer(/Word: "(Il|l’eau|non|Wasser)"/, (prompt) =>
     JSON.stringify({ pos: "other", meaning: /Word: "(.+)"/.exec(prompt)?.[1] }),
   );
@@ -57,7 +57,7 @@ test("offline, a model of this computer explains a word once, and it stays marke
     await wordOf(program, word).click();
     await expect.poll(() => program.page.locator(".word-card-gloss").textContent()).toBe(meaning);
   }
-  // Between two lines, the word above is meant.
+  // A tap between two lines means the word above.
   await program.page.keyboard.press("Escape");
   const { x, y, height } = (await wordOf(program, "non").boundingBox())!;
   await program.page.mouse.click(x + 5, y + height + 3);

@@ -75,7 +75,7 @@ test("the core finds everything that it needs of its host", async () => {
   }
   expect(requireHostLlmTransport()).toBeDefined();
   expect((await createOcrEngine()).dispose).toBeDefined();
-  // Otherwise a full disk would sign the reader out.
+  // The storage is copied, since a full disk would otherwise sign the reader out.
   await expect.poll(() => localStorage.getItem("corvane-storage-copied")).toBe("1");
   platform.storage.set("locale", "de");
   const copy = { database: "corvane-storage", store: "copy" };

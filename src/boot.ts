@@ -64,7 +64,7 @@ onBookRemoved(async (bookId) => {
   await deleteBookAudiobooks(bookId);
 });
 
-/** Not while the first screen is drawn. */
+/** Leftovers are removed only after this time, so that it doesn't slow down the first screen. */
 const LEFTOVERS_DELAY_MS = 3000;
 setTimeout(async () => {
   const { removeLeftovers } = await import("#core/speech/rows/removeLeftovers.ts");

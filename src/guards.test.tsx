@@ -32,7 +32,7 @@ test("who isn't signed in is led to the login, which learns what they wanted", a
   const { router } = await open("/read/7?page=2");
   const { pathname, state } = router.state.location;
   expect([pathname, state?.from]).toMatchObject(["/login", { pathname: "/read/7", search: "?page=2" }]);
-  // Otherwise the back button would lead there again and again.
+  // A new entry of the history would have the back button lead there again and again.
   expect(router.state.historyAction).toBe("REPLACE");
 });
 
@@ -51,7 +51,7 @@ test.each([
 
 test("the address of whoever was here before leads home", async () => {
   useAuthStore.setState({ user: reader("ida"), loading: false });
-  // The router's own.
+  // The router keeps a state of its own in the history.
   history.replaceState({ idx: 3 }, "");
   const { router } = await open("/read/7");
   expect(history.state).toEqual({ idx: 3, reader: "ida" });

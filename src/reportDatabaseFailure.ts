@@ -5,11 +5,11 @@ import { isReadOnly } from "#core/base/storage/isReadOnly.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import type { MainKey } from "#locales/catalogs.ts";
 
-/** Where nothing can be saved, each turn of the page fails to be. */
+/** How long the same failure isn't told again: where nothing can be saved, each turn of the page fails to be. */
 const SAY_AGAIN_MS = 60_000;
 let saidAt = Number.NEGATIVE_INFINITY;
 
-/** Whatever the reader was doing, they learn why it failed. */
+/** Tells the reader why something could not be saved, whatever they were doing. */
 export function reportDatabaseFailure(error: unknown): void {
   const reason = whyNotSaved(error);
   if (!reason) {
@@ -26,7 +26,7 @@ function whyNotSaved(error: unknown): MainKey | undefined {
   return isReadOnly(error) ? "toast.localDataReadOnly" : undefined;
 }
 
-/** Below what the failure has come to, which its caller has said by now, and some with the reason. */
+/** Adds the reason below a message of the caller, who has told the failure by now, and sometimes the reason as well. */
 function addReason(reason: string): void {
   const { toastMessage, setToastMessage } = useReaderStore.getState();
   if (!toastMessage?.includes(reason)) setToastMessage(toastMessage ? `${toastMessage}\n${reason}` : reason);

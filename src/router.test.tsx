@@ -57,7 +57,7 @@ test("whatever is shown, the window hears of sign-ins that come back, and says w
   vi.stubGlobal("corvane", { oauth: { onReturn, pending: async () => null } });
   await open("/login");
   expect(onReturn).toHaveBeenCalled();
-  // What has nothing to say lies over no button.
+  // Without a message, the toast's place is gone, so that it lies over no button.
   expect(document.querySelector(".app-toast-slot")).toBeNull();
   act(() => useReaderStore.getState().setToastMessage("The disk is full", "error"));
   expect(document.body.textContent).toContain("The disk is full");

@@ -7,7 +7,10 @@ const CHAPTER_CHARS = 15_000;
 /** How a language is written, as far as it matters for lines, pages and fonts. */
 interface Writing {
   code: string;
-  /** What words are made of, the most frequent first: some of each list, in this order, once or again. */
+  /**
+   * The parts that words are made of, the most frequent first. A word takes one of each list, in this order, once or
+   * again.
+   */
   parts: readonly string[][];
   mostParts: number;
   blank: string;
@@ -54,7 +57,7 @@ export function writeBook(title: string, { code, parts, ...writing }: Writing, c
     state = (state * 48_271) % 2_147_483_647;
     return state / 2_147_483_647;
   };
-  /** The first ones are by far the most frequent. */
+  /** Picks an index below `count`. The first ones are by far the most frequent. */
   const rank = (count: number) => Math.floor(count ** random()) - 1;
   const vocabulary = Array.from({ length: VOCABULARY }, (_, at) => {
     const length = 2 + Math.floor(random() * (writing.mostParts - 1) * Math.min(1, at / 200));

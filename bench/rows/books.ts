@@ -9,7 +9,7 @@ import { teachTurning, turnPages } from "../turnPages.ts";
 import { UnwatchedPage } from "../UnwatchedPage.ts";
 import { watchMemory } from "../watchMemory.ts";
 
-/** From picking a file to the button: the dialog's fields are looked through. */
+/** How long a reader looks through the dialog's fields, from picking a file to pressing the button. */
 const PATIENCE_BEFORE_UPLOAD_MS = 1500;
 
 const BOOKS = [
@@ -31,7 +31,7 @@ export async function* rows(): AsyncGenerator<Row> {
   for (const { name, writing, characters, aims } of BOOKS) {
     const [first, all, atOnce, search] = aims;
     writeFileSync(file, writeBook(name, writing, characters));
-    // Each book by itself: what others leave behind goes when memory is short.
+    // Each book has a program of its own, since what other books leave in memory goes only when that is short.
     const { times, turns, peak, end } = await UnwatchedPage.during(program, (page) => readBook(page, file, name));
     const other = `Another ${name}`;
     writeFileSync(file, writeBook(other, writing, characters));
@@ -97,7 +97,7 @@ async function searchAgain(page: UnwatchedPage, title: string): Promise<number> 
 }
 
 async function turnsOf(page: UnwatchedPage): Promise<{ usual: number; slowest: number; work: number }> {
-  // The time that the thread works, not the time that it waits for other processes.
+  // Counts the time that the thread works, and not the time that it waits for other processes.
   await page.send("Performance.enable", { timeDomain: "threadTicks" });
   const work = async () => {
     const { metrics } = await page.send("Performance.getMetrics");
@@ -109,7 +109,7 @@ async function turnsOf(page: UnwatchedPage): Promise<{ usual: number; slowest: n
   return { usual: median(times), slowest: Math.max(...times), work: ((await work()) - before) / times.length };
 }
 
-// The following run in the page, so each has all it needs in itself.
+// The functions below run in the page, so each has all it needs in itself.
 
 interface OpeningTimes {
   firstPage: number;
@@ -118,7 +118,10 @@ interface OpeningTimes {
   turns: number[];
 }
 
-/** From the button of the dialog. The book is opened as soon as it is on the shelf, and its pages are turned meanwhile. */
+/**
+ * Measures from the press on the dialog's button. The book is opened as soon as it is on the shelf, and its pages are
+ * turned meanwhile.
+ */
 async function openingTimes(title: string): Promise<OpeningTimes> {
   const times: OpeningTimes = { firstPage: 0, allPages: 0, longestTask: 0, turns: [0] };
   const startedAt = performance.now();
@@ -167,7 +170,7 @@ interface HastyTimes {
 
 declare global {
   var hastyTimes: Promise<HastyTimes>;
-  /** In a page that has learnt it. */
+  /** Exists only in a page that was given it. */
   function searchFirstWord(): Promise<number>;
 }
 

@@ -4,7 +4,7 @@ import { startWithBooks } from "../../e2e/startWithBooks.ts";
 import { story } from "../../e2e/story.ts";
 import { median, type Row } from "../Row.ts";
 
-/** From the pen to the page. */
+/** How fast the pen's line and the mark appear on the page. */
 export async function rows(): Promise<Row[]> {
   const { program, addLocalBook, backend } = await startWithBooks();
   await program.page.setViewportSize({ width: 1280, height: 800 });
@@ -23,7 +23,7 @@ export async function rows(): Promise<Row[]> {
 async function strokeTimes(): Promise<{ live: number[]; marks: number[] }> {
   const layer = document.querySelector(".ink-layer") as HTMLElement;
   const line = layer.querySelector(".ink-live path") as SVGPathElement;
-  // A made-up pointer can't be captured.
+  // The browser refuses to capture a pointer that doesn't exist.
   layer.setPointerCapture = () => {};
   const send = (type: string, clientX: number, clientY: number) => {
     const pen = { pointerType: "pen", isPrimary: true, pointerId: 1, button: 0, bubbles: true };
@@ -45,7 +45,7 @@ async function strokeTimes(): Promise<{ live: number[]; marks: number[] }> {
     const before = count();
     const startedAt = performance.now();
     send("pointerup", left + width, bottom);
-    // Drawn before the next task, or it would come a frame late.
+    // The mark has to be drawn before the next task, or it would come a frame late.
     await null;
     if (count() === before) throw new Error("the stroke made no mark");
     times.marks.push(performance.now() - startedAt);

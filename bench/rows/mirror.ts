@@ -29,7 +29,7 @@ export async function rows(): Promise<Row[]> {
   return measured;
 }
 
-/** The program's own database, by way of its page. */
+/** The program's own database, which is reached through its page. */
 function sqliteOf(program: Program): SqliteBridge {
   return new Proxy({} as SqliteBridge, {
     get:

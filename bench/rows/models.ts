@@ -8,7 +8,7 @@ import { median, type Row } from "../Row.ts";
 
 const PIECES = 2000;
 
-/** An answer about the book, while it arrives. */
+/** How fast an answer about the book is shown while it arrives. */
 export async function rows(): Promise<Row[]> {
   const server = await startModelServer();
   const { program, addLocalBook, backend } = await startWithBooks();
@@ -70,7 +70,7 @@ async function startTimes(runtimes: readonly string[]): Promise<number[]> {
   return times.map(median);
 }
 
-// The following run in the page, so each has all it needs in itself.
+// The functions below run in the page, so each has all it needs in itself.
 
 /** For each piece of the next answer, the time until the frame that shows it is finished. */
 async function drawingTimes(): Promise<number[]> {

@@ -39,7 +39,7 @@ export async function rows(): Promise<Row[]> {
   const columns = await page.evaluate(columnsTime, longText(0));
   const openings = await UnwatchedPage.during(program, (page) => page.evaluate(openingTimes, books, RUNS));
 
-  // With that book only: what others leave behind goes when memory is short.
+  // The program has only this book open, since what other books leave in memory goes only when that is short.
   await program.restart();
   await waitForShelf(program);
   await program.page.evaluate(layoutTimes, `/read/${books[1]}`);
@@ -85,20 +85,20 @@ function longText(seed: number): string {
   return text;
 }
 
-/** In megabytes, with its share of what several processes use. Only Linux tells. */
+/** The memory of the page in megabytes, with its share of what several processes use. Only Linux tells. */
 async function memoryOfPage(page: Page): Promise<number> {
   const browser = await page.context().browser()?.newBrowserCDPSession();
   const processes = (await browser?.send("SystemInfo.getProcessInfo"))?.processInfo ?? [];
   const sizes = processes
     .filter(({ type }) => type === "renderer")
     .map(({ id }) => Number(/^Pss:\s+(\d+)/m.exec(readFileSync(`/proc/${id}/smaps_rollup`, "utf8"))?.[1]));
-  // The browser keeps an empty one in reserve.
+  // The browser keeps an empty page in reserve, which is smaller.
   return Math.max(...sizes) / 1024;
 }
 
-// The following run in the page, so each has all it needs in itself.
+// The functions below run in the page, so each has all it needs in itself.
 
-/** From the button of the dialog until the dialog is gone. */
+/** Measures from the press on the dialog's button until the dialog is gone. */
 async function importTime(): Promise<number> {
   const button = document.querySelector<HTMLElement>('[data-testid="dialog-cta"]');
   const startedAt = performance.now();
@@ -107,7 +107,7 @@ async function importTime(): Promise<number> {
   return performance.now() - startedAt;
 }
 
-/** Of the second book, which has its pages since its first opening. */
+/** How long the second book takes to open, which has its pages since its first opening. */
 async function openingTimes(books: string[], runs: number): Promise<number[]> {
   const times: number[] = [];
   const show = (path: string) => {
@@ -168,7 +168,7 @@ async function resizeTime(): Promise<number> {
   return time;
 }
 
-/** What it takes without any pagination: the browser breaks the whole book into columns. */
+/** How long a layout takes without our pagination: the browser breaks the whole book into columns. */
 function columnsTime(text: string): number {
   const startedAt = performance.now();
   const book = document.createElement("div");

@@ -13,7 +13,7 @@ const CHAPTERS = 1000;
 const NOTES = 500;
 const RUNS = 5;
 
-/** What stands beside the page of a long book. */
+/** How fast search and contents are, beside the page of a long book. */
 export async function rows(): Promise<Row[]> {
   const { program, backend } = await startWithBooks();
   const { page } = program;
@@ -111,7 +111,7 @@ async function memoryOfWorker(page: Page, name: string): Promise<number> {
   return usedSize / 1024 / 1024;
 }
 
-// The following run in the page, so each has all it needs in itself.
+// The functions below run in the page, so each has all it needs in itself.
 
 async function longestTaskWhileIndexing(): Promise<number> {
   document.querySelector<HTMLElement>('[data-instance="search-btn"]')?.click();

@@ -16,7 +16,7 @@ export async function rows(): Promise<Row[]> {
     addLocalBook(`Hier liegt ${number}`, LOCAL_TEXT + number, {}, "de");
   }
 
-  // The first time, texts that were never seen are described.
+  // The first run isn't counted: it describes texts that were never seen before.
   await program.page.evaluate(drawnAfterMs);
   await program.page.waitForTimeout(3000);
   const drawn: number[] = [];

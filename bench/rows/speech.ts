@@ -55,7 +55,7 @@ export async function rows(): Promise<Row[]> {
   await pageCount(program);
   await openPlayer(program);
   await page.getByTestId("reader-notice-generate").waitFor();
-  // It takes room from the page, and the book is laid out anew.
+  // The player takes room from the page, and the book is laid out anew.
   await page.waitForTimeout(1000);
   await pageCount(program);
   const restingWait = await page.evaluate(longestWait, 8000);
@@ -90,7 +90,7 @@ export async function rows(): Promise<Row[]> {
   ];
 }
 
-/** From a press of the button. */
+/** How long it takes from the press of the button to the first sound. */
 async function timeToSound({ page }: Program, testId: string): Promise<number> {
   await page.getByTestId(testId).click({ trial: true });
   return page.evaluate(async (testId) => {
@@ -125,7 +125,7 @@ async function bareEngineTime({ profile }: Program, rawText: string): Promise<nu
 /** What the page's thread does in a frame, in milliseconds. */
 async function workPerFrame({ page }: Program): Promise<number> {
   const session = await page.context().newCDPSession(page);
-  // The time that it works, not the time that it waits for other processes.
+  // Counts the time that the thread works, and not the time that it waits for other processes.
   await session.send("Performance.enable", { timeDomain: "threadTicks" });
   const busySeconds = async () => {
     const { metrics } = await session.send("Performance.getMetrics");
@@ -164,7 +164,7 @@ async function longestTask({ page }: Program, during: () => Promise<number>): Pr
   return { task: Math.max(...tasks.map(({ tdur = 0 }) => tdur)) / 1000, wait };
 }
 
-// The following run in the page, so each has all it needs in itself.
+// The functions below run in the page, so each has all it needs in itself.
 
 async function bareStartTime(): Promise<number> {
   const { src } = document.querySelector("audio") as HTMLAudioElement;

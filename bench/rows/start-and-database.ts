@@ -88,7 +88,7 @@ export async function rows(): Promise<Row[]> {
   ];
 }
 
-/** Of somebody who is signed in and has some books. */
+/** How long the shelf takes to appear for somebody who is signed in and has some books. */
 async function timesToShelf(): Promise<number[]> {
   const { program, backend, addLocalBook } = await startWithBooks();
   for (let number = 0; number < BOOKS; number += 1) addLocalBook(`Book ${number}`, "It was late. ".repeat(20_000));

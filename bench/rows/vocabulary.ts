@@ -36,9 +36,9 @@ export async function rows(): Promise<Row[]> {
   ];
 }
 
-// The following run in the page, so each has all it needs in itself.
+// The functions below run in the page, so each has all it needs in itself.
 
-/** From the press on "By book" to the words, which nobody has asked for since the start. */
+/** How long it takes from the press on "By book" to the words, which nobody has asked for since the start. */
 async function listTime(): Promise<number> {
   const find = async (testId: string) => {
     for (;;) {

@@ -38,7 +38,7 @@ export async function rows(): Promise<Row[]> {
   await open(plain);
   const taps = await page.evaluate(tapTimes);
   const turns: Record<string, number[]> = { [plain]: [], [marked]: [] };
-  // In turns, so that whatever else the computer does slows both.
+  // The two books take turns, so that whatever else the computer does slows both.
   for (const id of [plain, marked, plain, marked]) {
     await open(id);
     turns[id]?.push(...(await turnPages(page, 60)));
@@ -76,7 +76,7 @@ function addMarkedWords(program: Program, bookId: string): void {
   database.close();
 }
 
-// The following run in the page, so each has all it needs in itself.
+// The functions below run in the page, so each has all it needs in itself.
 
 async function tapTimes(): Promise<number[]> {
   const times: number[] = [];
@@ -91,6 +91,6 @@ async function tapTimes(): Promise<number[]> {
     while (isShown()) await new Promise((resolve) => setTimeout(resolve));
     await new Promise((resolve) => setTimeout(resolve, 50));
   }
-  // The first one asks the model.
+  // The first look-up isn't counted, as it asks the model.
   return times.slice(1);
 }

@@ -2,7 +2,7 @@ import type { Program } from "../driver.ts";
 import type { Account } from "../startWithBackend.ts";
 import { waitForShelf } from "./shelf.ts";
 
-/** From the login screen to the shelf. */
+/** Signs in on the login screen and waits for the shelf. */
 export async function signIn(program: Program, { email, password }: Account): Promise<void> {
   await submit(program, { "login-email": email, "login-password": password });
   await waitForShelf(program);
@@ -15,13 +15,13 @@ export async function signInAsGuest(program: Program): Promise<void> {
   await endTour(program);
 }
 
-/** A new account or guest is led through the program, which takes every press on the page. */
+/** Ends the tour of a new account or guest, which takes every press on the page. */
 export async function endTour({ page }: Program): Promise<void> {
   await page.evaluate(() => localStorage.setItem("corvane-tour", '{"done":true}'));
   await page.reload();
 }
 
-/** By the user menu, on any screen that has one. */
+/** Signs out by the user menu, on any screen that has one. */
 export async function signOut(program: Program): Promise<void> {
   await program.click("user-menu-btn");
   await program.click("user-menu-signout");

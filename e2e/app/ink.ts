@@ -5,7 +5,7 @@ type Point = [x: number, y: number];
 
 export async function takeUpPen(program: Program, tool: "pen" | "highlighter" = "pen"): Promise<void> {
   const { page } = program;
-  // Till then the words may move.
+  // Until all pages are laid out, the words may move.
   await pageCount(program);
   if (!(await page.getByTestId("ink-bar").isVisible())) await page.locator('[data-instance="ink-pen-btn"]').click();
   await page.getByTestId(`ink-tool-${tool}`).click();

@@ -1,11 +1,11 @@
 import { type Picture, scannedPdf } from "#core/text/import/testing/bookFiles.ts";
 import type { Program } from "../driver.ts";
 
-/** What doesn't fit on a page is left out. */
+/** How many lines fit on a page. What is beyond them is left out. */
 export const LINES_ON_PAGE = 30;
 
 export interface PrintedPage {
-  /** The first line of each is indented. */
+  /** The page's paragraphs, each with an indented first line. */
   paragraphs: string[];
   head?: string;
   /** The last paragraph goes on overleaf. */
@@ -14,7 +14,7 @@ export interface PrintedPage {
   isContinued?: boolean;
   /** The first letter is large, and stands beside two lines. */
   hasInitial?: boolean;
-  /** It lay in the scanner with its head to the right. */
+  /** The page lay in the scanner with its head to the right. */
   isSideways?: boolean;
   /** How many times larger the page is than its picture. Such a page has to be drawn. */
   sheet?: number;
@@ -57,7 +57,7 @@ async function draw(page: PrintedPage & Setting) {
     let paragraph = whole;
     if (hasInitial && at === 0) {
       paragraph = whole.slice(1);
-      // From the top of the first line's capitals to the foot of the second line's.
+      // The initial reaches from the top of the first line's capitals to the foot of the second line's.
       const { actualBoundingBoxAscent, actualBoundingBoxDescent: foot } = context.measureText("H");
       const capital = actualBoundingBoxAscent + foot;
       context.font = `${(size * (capital + leading)) / capital}px ${font}`;

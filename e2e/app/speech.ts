@@ -38,7 +38,7 @@ export async function waitForSound({ page }: Program): Promise<void> {
   });
 }
 
-/** To a part of the whole book, by pulling along the player's line, and somewhat off it. */
+/** Moves the voice to a part of the whole book, by pulling along the player's line, and somewhat off it. */
 export async function scrubTo({ page }: Program, fraction: number): Promise<void> {
   const { x = 0, y = 0, width = 0, height = 0 } = (await page.getByTestId("dock-scrubber").boundingBox()) ?? {};
   await page.mouse.move(x + 1, y + height / 2);
@@ -54,7 +54,7 @@ export async function speakAtRate({ page }: Program, rate: number): Promise<void
   }, rate);
 }
 
-/** Has the voice hurry until the page curls. */
+/** Lets the voice speak fast until the page curls. */
 export async function hurryToNextPage(program: Program): Promise<void> {
   await speakAtRate(program, 8);
   await program.page.waitForFunction(() => {
@@ -76,7 +76,7 @@ interface Heard {
 export async function heard(program: Program): Promise<Heard> {
   const { source, time, lit } = await program.page.evaluate(() => {
     const { src, currentTime } = document.querySelector("audio") as HTMLAudioElement;
-    // A page that is being turned away still has its own.
+    // The copy of a page that is being turned has lit words of its own, which don't count.
     const words = [...document.querySelectorAll<HTMLElement>('[data-testid="reader-page"] .el-word-hi')];
     const lit = words.map(({ dataset }) => ({ text: dataset.word ?? "", rawStart: Number(dataset.rawStart) }));
     return { source: src, time: currentTime, lit };

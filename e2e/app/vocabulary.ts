@@ -2,7 +2,7 @@ import { join } from "node:path";
 import Database from "better-sqlite3";
 import type { Program } from "../driver.ts";
 
-/** Marked words, with the time of their next review. */
+/** Puts marked words into the database, each with the time of its next review. */
 export function addWords(program: Program, bookId: string, words: Record<string, string>): void {
   const database = new Database(join(program.profile, "corvane.db"));
   const insert = database.prepare(

@@ -6,7 +6,7 @@ import { type LocalBackend, startLocalBackend } from "../../local-backend/startL
 /** The program was killed before it answered. */
 export class Killed extends Error {}
 
-/** A profile of the program, with a line of its own to the accounts. */
+/** A profile of the program, with its own connection to the accounts, which can be made bad. */
 export class Computer {
   readonly name: string;
   readonly #databasePath: string;
@@ -33,7 +33,7 @@ export class Computer {
     return this.#line.origin;
   }
 
-  /** The weather on its line. */
+  /** Controls how bad the computer's connection is. */
   get control() {
     return this.#line.control!;
   }
@@ -59,7 +59,7 @@ export class Computer {
     await this.call("signIn", account);
   }
 
-  /** `command` is a path of names, as in "create.note". */
+  /** Has the program carry out a command, named by a path as in "create.note". */
   async call<Result = void>(command: string, ...args: unknown[]): Promise<Result> {
     if (!this.#process) throw new Killed();
     const number = ++this.#lastCall;

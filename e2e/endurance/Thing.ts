@@ -1,14 +1,14 @@
 import type { Computer } from "./Computer.ts";
 import { BOTH, type Kind, type Row, type Values } from "./kinds.ts";
 
-/** A change of one field, or of whether the record is there at all (null: it isn't). */
+/** A change of one field, or of whether the record is there at all (null means that it isn't). */
 interface Write {
   by: Computer;
   field: string;
   value: string | null;
-  /** False while it is under way, and for good when it was cut off or refused. */
+  /** False while the write is under way, and for good when it was cut off or refused. */
   isDone: boolean;
-  /** The computers that may have looked since: they replace it knowingly. */
+  /** The computers that may have seen the write since: when they replace it, they do so knowingly. */
   seenBy: Set<Computer>;
 }
 
@@ -22,9 +22,9 @@ export class Thing {
   /** What all sides agreed on after the last round; undefined while it isn't there. */
   values: Values | undefined;
   grades = { min: 0, max: 0 };
-  /** How each computer calls it, as far as it knows it. */
+  /** The record's id on each computer, as far as it is known there. */
   readonly ids = new Map<Computer, string>();
-  /** All that it was ever called. */
+  /** All ids that the record has ever had. */
   readonly formerIds = new Set<string>();
   /** The computers that are writing to it at this moment. */
   readonly busy = new Set<Computer>();
@@ -41,7 +41,7 @@ export class Thing {
     return this.#writes.some(({ by }) => by !== computer);
   }
 
-  /** As far as the computer knows. */
+  /** Whether the record is there, as far as the computer knows. */
   isThereFor(computer: Computer): boolean {
     const isRemoved = this.#writes.some(
       ({ by, field, value }) => by === computer && field === ITSELF && value === null,
@@ -63,7 +63,7 @@ export class Thing {
     this.busy.delete(by);
   }
 
-  /** Each one counts, whoever gives it. */
+  /** Notes a review of a word. Each one counts, whoever gives it. */
   async grade(by: Computer, send: () => Promise<unknown>): Promise<void> {
     this.grades.max++;
     await this.write(by, { grade: "know" }, send);
@@ -79,7 +79,10 @@ export class Thing {
     for (const write of this.#writes) if (write.by !== computer) write.seenBy.add(computer);
   }
 
-  /** What is wrong with what the account has of it in the end. From there it goes on. */
+  /**
+   * Gives what is wrong with the record in the account at the end of a round. What is there now is what the next round
+   * begins with.
+   */
   settle(rows: readonly Row[]): string[] {
     const faults = [
       ...this.#faultsOfNumber(rows.length),
@@ -96,7 +99,8 @@ export class Thing {
   #faultsOfNumber(count: number): string[] {
     const existence = this.#outcomes(ITSELF, this.values ? "there" : null);
     const removers = this.#removers();
-    // What one removes and the other changes may be either, as long as both see the same.
+    // When one computer removes the record and another changes it, both outcomes are right, as long as all see the
+    // same.
     const isContested = this.#writes.some(
       ({ by, field }) => field !== ITSELF && [...removers].some((remover) => remover !== by),
     );
@@ -110,7 +114,7 @@ export class Thing {
     const faults = Object.entries(values).flatMap(([field, value]) => {
       const before = this.values?.[field] ?? "";
       const outcomes = this.#outcomes(field, before);
-      // One that is made anew, or beside another, is as somebody knew it at some time.
+      // A record that was made anew, or stands twice, may have any value that somebody knew at some time.
       if (isDoubled || this.#removers().size > 0) {
         for (const write of [{ field, value: before }, ...this.#writes])
           if (write.field === field) outcomes.add(write.value);
@@ -124,7 +128,9 @@ export class Thing {
     return faults;
   }
 
-  /** What two people write on one note, or beside one mark, both want kept. */
+  /**
+   * Gives the texts that are lost. When two people write on one note, or beside one mark, both texts have to be kept.
+   */
   #lostTexts(rows: readonly Row[]): string[] {
     const field = { note: "text", ink: "pad" }[this.kind as string];
     if (!field) return [];
@@ -132,7 +138,7 @@ export class Thing {
       const last = this.#writes.findLast((write) => write.by === computer && write.field === field && write.isDone);
       if (!last?.value || this.#isCutOff(last)) return [];
       const isThere = rows.some(({ values }) => values[field]?.split(BOTH).includes(last.value ?? ""));
-      // Knowingly, or with all the rest by the same hand.
+      // Another computer has replaced the text knowingly, or has removed the whole record.
       const isReplaced = this.#writes.some(
         ({ by, ...write }) => by !== computer && [field, ITSELF].includes(write.field) && last.seenBy.has(by),
       );
@@ -146,7 +152,7 @@ export class Thing {
     return new Set(removals.map(({ by }) => by));
   }
 
-  /** Another write of the same computer came after it, and nobody knows whether it arrived. */
+  /** Whether the computer wrote the field again after this write, and nobody knows whether that arrived. */
   #isCutOff({ by, field }: Write): boolean {
     return this.#writes.findLast((write) => write.by === by && write.field === field)?.isDone === false;
   }
@@ -155,7 +161,7 @@ export class Thing {
     return new Set(this.#writes.filter((write) => write.field === field).map(({ by }) => by));
   }
 
-  /** The values that a field may have: of each computer the last one, or what it was cut off at. */
+  /** The values that a field may have: from each computer the last one that was written, or one that was cut off. */
   #outcomes(field: string, before: string | null): Set<string | null> {
     const writers = this.#writersOf(field);
     const outcomes = [...writers].flatMap((computer) => {

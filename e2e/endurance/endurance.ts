@@ -52,11 +52,14 @@ const totals = { writes: 0, kills: 0, "changes of person": 0, "crossed writes": 
 let names = 0;
 /** What has gone over each line in this round. */
 const traffic = new Map<Computer, LoggedRequest[]>();
-/** Who sits there. */
+/** Who sits at each computer. */
 const atComputer = new Map<Computer, Person>();
 /** Books that somebody has deleted, or tried to. */
 const goneBooks: string[] = [];
-/** Notes that two computers have made two, and what was in books that are gone. */
+/**
+ * The records that aren't checked any more: notes that two computers have made two, and what was in books that are
+ * gone.
+ */
 const ignored = new Set<string>();
 
 const badWeather = [
@@ -69,17 +72,17 @@ const badWeather = [
     control.answerNext({ path: "*", status: pick([429, 500, 502, 503, 504]), times: 1 + random(6) }),
   ({ control }: Computer) => control.setOutage(null),
 ];
-/** Something that doesn't know the account answers in place of the backend, for the rest of the round. */
+/** From now on, something that doesn't know the account answers in place of the backend, for the rest of the round. */
 const refusal = ({ control }: Computer) =>
   control.answerNext({ path: "*", status: pick([403, 404]), times: Number.POSITIVE_INFINITY });
-/** Longer than a first try waits. */
+/** An answer comes later than a first try waits. */
 const silence = ({ control }: Computer) => control.answerNext({ path: "*", delayMs: PATIENCE_MS + 1000 });
 
 const log = (...words: unknown[]) => options.verbose && console.log(...words);
 
 function valuesFor(kind: Kind): Values {
   const fields: Record<string, readonly string[]> = FIELDS[kind];
-  // None is part of another: a longer text may stand for a shorter one.
+  // None of the texts is part of another, as a longer text may stand for a shorter one.
   const anyOf = (choices: readonly string[]) => (choices.length > 0 ? pick(choices) : String(10 + random(50)));
   return Object.fromEntries(Object.entries(fields).map(([field, choices]) => [field, anyOf(choices)]));
 }
@@ -90,7 +93,7 @@ async function writeSomething(computer: Computer, { things }: Person): Promise<v
     (thing) => thing.isThereFor(computer) && !ignored.has(keyOf(thing)) && !thing.busy.has(computer),
   );
   if (random(3) === 0 || free.length === 0) return create(computer, things);
-  // What the other one has just written, and this one hasn't seen.
+  // Records that the other computer has just written, which this one hasn't seen.
   const contested = free.filter((thing) => thing.isWrittenByOthersThan(computer));
   const thing = pick(contested.length > 0 && random(2) === 0 ? contested : free);
   const { kind, bookId, name } = thing;
@@ -131,7 +134,7 @@ async function look(computer: Computer, person: Person): Promise<Row[]> {
   log(computer.name, "looks");
   try {
     const rows = await computer.call<Row[]>("look");
-    // Somebody else may have sat down meanwhile.
+    // Somebody else may have sat down at the computer meanwhile.
     if (atComputer.get(computer) === person) learnIds(computer, person.things, rows);
     return rows;
   } finally {
@@ -148,7 +151,7 @@ function learnIds(computer: Computer, things: Thing[], rows: Row[]): void {
   }
 }
 
-/** What comes with each book. */
+/** Adds the records that come with each book. */
 function addSingles(things: Thing[], rows: Row[]): void {
   const known = new Set(things.map(keyOf));
   for (const row of rows) {
@@ -166,7 +169,7 @@ async function kill(computer: Computer): Promise<void> {
   for (const { busy } of people.flatMap(({ things }) => things)) busy.delete(computer);
 }
 
-/** Whoever sits down at it may leave before everything was sent. */
+/** Lets people write at the computer. Whoever sits down at it may leave before everything was sent. */
 async function useComputer(computer: Computer, first: Person): Promise<Person[]> {
   let person = first;
   const users = [person];
@@ -195,7 +198,8 @@ async function useComputer(computer: Computer, first: Person): Promise<Person[]>
     }
   }
   await Promise.all(running);
-  // Half a refusal, with the account known again when it is asked for, would be believed.
+  // The connection is cut before it becomes good again: otherwise a refusal could be confirmed by a backend that knows
+  // the account, and would be believed.
   await computer.control.setOutage("drop");
   await calm(computer);
   return users;
@@ -208,7 +212,7 @@ async function changePerson(computer: Computer, next: Person): Promise<void> {
   await sitDown(computer, next);
 }
 
-/** Nobody changes what they have not seen since they came. */
+/** Signs a person in and looks at everything, since nobody changes what they haven't seen. */
 async function sitDown(computer: Computer, person: Person): Promise<void> {
   atComputer.set(computer, person);
   await computer.call("signIn", person.account);
@@ -222,19 +226,19 @@ function forgetIds(computer: Computer): void {
   }
 }
 
-/** Ends the weather on its line. */
+/** Makes the computer's connection good again. */
 async function calm(computer: Computer): Promise<void> {
   const { control } = computer;
   traffic.set(computer, [...(traffic.get(computer) ?? []), ...control.requests]);
   await control.reset();
 }
 
-/** Sends what waits. */
+/** Waits until the computer has sent everything. */
 async function settle(computer: Computer): Promise<void> {
   for (const patience = Date.now() + SETTLE_PATIENCE_MS; ; await sleep(20)) {
     await computer.call("drain");
     const unsent = await computer.call<object[]>("unsent");
-    // What was written in a book that the other one has deleted is tried for a while.
+    // Writes in a book that the other computer has deleted are tried for a while, and can't arrive.
     const lost = people.flatMap(({ things }) => things).filter(({ bookId }) => goneBooks.includes(bookId));
     const lostIds = [...goneBooks, ...lost.flatMap(({ formerIds }) => [...formerIds])].filter(Boolean);
     const isHopeless = (entry: string) => lostIds.some((id) => entry.includes(id));
@@ -271,7 +275,7 @@ async function findFaults(person: Person): Promise<string[]> {
   addSingles(things, account);
   const found = Map.groupBy(account, keyOf);
   const bookIds = new Set(["", ...account.filter(({ kind }) => kind === "book").map(({ id }) => id)]);
-  // With a book goes all that hangs on it.
+  // Everything that belongs to a book goes with it.
   for (const thing of things) if (!bookIds.has(thing.bookId)) ignored.add(keyOf(thing));
   for (const thing of things.filter((thing) => !ignored.has(keyOf(thing)))) {
     const rows = found.get(keyOf(thing)) ?? [];
@@ -282,7 +286,7 @@ async function findFaults(person: Person): Promise<string[]> {
     const hasCrossed = haveCrossed(thing.kind, id, [...traffic.values()]);
     if (!hasCrossed) faults.push(...faultsOfThing.map((fault) => `${keyOf(thing)} ${fault}`));
     else totals["crossed writes"] += faultsOfThing.length;
-    // From now on nobody could tell them apart.
+    // From now on the two records can't be told apart.
     if (rows.length > 1) ignored.add(keyOf(thing));
   }
   for (const key of ignored) found.delete(key);

@@ -14,7 +14,7 @@ export const FIELDS = {
 export type Kind = keyof typeof FIELDS;
 export type Values = Record<string, string>;
 
-/** Stands between what two computers have written into one field. */
+/** Stands between the texts that two computers have written into one field. */
 export const BOTH = " + ";
 
 /** A record as one side shows it. Its name finds it again, whatever id it has by then. */

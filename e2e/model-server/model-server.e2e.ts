@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { startProgram } from "../driver.ts";
 import { startModelServer } from "./startModelServer.ts";
 
-/** Runs in the page. */
+/** Asks the server from within the page. */
 async function ask({ endpoint, ...request }: { endpoint: string; content: string; stream?: boolean }) {
   const { content, stream } = request;
   const response = await fetch(endpoint, {

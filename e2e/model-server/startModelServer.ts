@@ -11,19 +11,22 @@ import { setTimeout as sleep } from "node:timers/promises";
 import type { LocalModel } from "#bridge/CorvaneBridge.ts";
 import { ANTHROPIC_PATH, type ModelRequestBody, OPENAI_PATH, WIRES } from "./wires.ts";
 
-/** A browser throws away what it has received and not yet handed over when a connection breaks. */
+/**
+ * How long the server waits before it breaks a connection: the browser throws away what it has received and not yet
+ * handed over.
+ */
 const BREAK_AFTER_MS = 200;
 
 export interface Reply {
   /** What the model says. Streamed, a list arrives in these pieces and a text word by word. */
   text?: string | readonly string[];
-  /** 200 by default. A failure carries `message` as the provider's own words. */
+  /** The status of the answer, 200 by default. A failure carries `message` as the provider's own words. */
   status?: number;
   message?: string;
   /** Sent as it stands, in place of text and message: nothing at all, another program's page, a malformed stream. */
   body?: string;
   headersAfterMs?: number;
-  /** Before each event of a stream. */
+  /** How long to wait before each event of a stream. */
   pauseMs?: number;
   /** The connection breaks before the end marker of a stream, or in place of a whole answer. */
   cut?: boolean;
@@ -35,7 +38,7 @@ export interface ModelRequest {
   method: string;
   path: string;
   headers: IncomingHttpHeaders;
-  /** Empty for a request without one. */
+  /** The body of the request, empty when it has none. */
   body: ModelRequestBody;
 }
 
@@ -184,7 +187,7 @@ function partsOf(path: string, { model = "" }: ModelRequestBody, reply: Reply, s
   return wire.events(typeof text === "string" ? text.split(/(?<=\s)(?=\S)/) : text, model);
 }
 
-/** What is asked now, without the conversation before it. */
+/** The text of the question, without the conversation before it. */
 function promptOf({ system = "", messages = [] }: ModelRequestBody): string {
   const systemTexts = messages.filter(({ role }) => role === "system").map(({ content }) => content);
   return [system, ...systemTexts, messages.findLast(({ role }) => role === "user")?.content].join("\n").trim();

@@ -9,7 +9,7 @@ export interface ServedVoice {
   nativeLanguage: string;
   quality?: string;
   speakers?: number;
-  /** The language of the engine that the voice reads in. */
+  /** The engine's name for the language that the voice reads in. */
   espeak?: string;
   hasNoSize?: boolean;
 }
@@ -22,18 +22,18 @@ const VOICES: ServedVoice[] = [
   { key: "ja_JP-yuki-medium", name: "yuki", code: "ja_JP", nativeLanguage: "日本語", espeak: "ja" },
 ];
 
-/** The others must be found all the same. */
+/** Damaged entries of the collection. The other voices must be found all the same. */
 const BROKEN_ENTRIES = { nothing: null, "xx_XX-half-low": { key: "xx_XX-half-low", name: "half", files: {} } };
 
 /** What happens to a file on its way: another status, only its first half, or bytes that are no voice. */
 export type Trouble = number | "cut" | "damaged";
 
 export interface VoiceServer {
-  /** To be given to the program: it then finds its voices here. */
+  /** The environment variables with which the program finds its voices here. */
   env: Record<string, string>;
   /** The paths that were asked for, oldest first. */
   requests: string[];
-  /** By the end of the path, such as "tokens.txt" or "voices.json". */
+  /** What happens to files, by the end of their paths, such as "tokens.txt" or "voices.json". */
   trouble: Map<string, Trouble>;
   close(): Promise<void>;
 }

@@ -53,7 +53,7 @@ test("a page that has lost nothing doesn't begin anew", async () => {
   await begin({ [SESSION_TOKEN_KEY]: "Ida's" });
   reload.mockClear();
   await begin({});
-  // By then the copy has been looked at, if it is.
+  // After this time the copy has been looked at, if it is looked at at all.
   for (let look = 0; look < 5; look += 1) await copied(SESSION_TOKEN_KEY);
   expect(reload).not.toHaveBeenCalled();
 });
@@ -91,7 +91,7 @@ test("what changes while its earlier value is being copied gets into the copy, t
   await begin({});
   const { copiedStorage } = await import("./copiedStorage.ts");
   copiedStorage.set("locale", "de");
-  // By then the copying has begun, and it ends later.
+  // After this time the copying has begun, but not ended.
   for (let turn = 0; turn < 5; turn += 1) await Promise.resolve();
   copiedStorage.set("locale", "en");
   await expect.poll(() => copied("locale")).toBe("en");

@@ -4,11 +4,11 @@ import { inObjectStore } from "#core/base/storage/inObjectStore.ts";
 import { SESSION_TOKEN_KEY } from "./desktopSessionProvider.ts";
 
 const COPY = { database: "corvane-storage", store: "copy" };
-/** Is there unless the page's storage is new, or was lost. */
+/** Marks a storage that was copied before. It is missing when the page's storage is new, or was lost. */
 const MARK = "corvane-storage-copied";
 
 const { storage } = pagePlatform;
-/** What the copy doesn't have yet; null for what was removed. */
+/** The changes that the copy doesn't have yet; null for what was removed. */
 const changes = new Map<string, string | null>();
 let isCopying = false;
 let restoring: Promise<void> | undefined;
@@ -47,7 +47,7 @@ async function restore(): Promise<void> {
     storage.set(MARK, "1");
     clientLogger.error("[storage] lost, and taken from its copy", { keys: kept.size });
     location.reload();
-    // What this page has stored without it must not get into the copy.
+    // Never resolves, so that nothing which this page has stored gets into the copy.
     return new Promise(() => {});
   }
   for (const key of kept.keys()) changes.set(key, null);

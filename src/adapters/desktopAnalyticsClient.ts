@@ -59,7 +59,7 @@ export function injectAnalyticsScript(): void {
   script.defer = true;
   script.src = `${settings.host}/script.js`;
   script.integrity = settings.integrity;
-  // Without it the browser can't compare a foreign script with its digest.
+  // Without this, the browser can't compare a foreign script with its digest.
   script.crossOrigin = "anonymous";
   script.dataset.websiteId = settings.siteId;
   script.dataset.tag = "desktop";

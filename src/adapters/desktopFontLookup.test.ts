@@ -5,7 +5,7 @@ import { desktopFontLookup } from "./desktopFontLookup.ts";
 
 const { findFont, fontsForSubsets, composeFontStack, defaultFontId } = desktopFontLookup;
 
-/** With the style sheets that it imports. */
+/** Reads a style sheet with those that it imports. */
 function styleSheet(path: string): string {
   const { resolve } = createRequire(path);
   return readFileSync(path, "utf8").replace(/@import "(.+?)";/g, (_import, file: string) => styleSheet(resolve(file)));

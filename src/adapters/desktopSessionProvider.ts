@@ -6,7 +6,7 @@ import { sessionHasEnded } from "#core/session/sessionEnd.ts";
 
 export const SESSION_TOKEN_KEY = "corvane_session_token";
 
-/** Of a session that is ending: it is in the page's memory only. */
+/** The token of a session that is ending, which is kept in the page's memory only. */
 let lastToken: string | null = null;
 
 /** Keeps the session token in the page's own storage and sends it as a bearer token. */

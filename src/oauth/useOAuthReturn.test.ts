@@ -63,7 +63,7 @@ test("a failed return shows on the login screen until the next sign-in begins", 
   const challenge = createHash("sha256").update(signInVerifier()).digest("hex");
   expect(started).toEqual([`https://books.example/api/v1/auth/oauth/google?client=desktop&challenge=${challenge}`]);
   expect(element.textContent).toBe("");
-  // The backend may be the page's own.
+  // Without an origin of its own, the backend is that of the page.
   setApiOrigin("");
   await act(() => startOAuth("google"));
   expect(started[1]).toBe(started[0]?.replace("https://books.example", platform.origin));

@@ -19,10 +19,10 @@ test("a pause is one, unless it is the end of a chapter, and the keys of the sys
     return useAudiobookPlaybackStore.getState().isPlaying;
   };
   expect([tell("play", false), tell("pause", true), tell("pause", false)]).toEqual([true, true, false]);
-  // The last time that was told may be a word ago.
+  // The time that was told last may be a word ago.
   audio.currentTime = 3;
   tell("pause", false);
-  // Nothing is known of its length yet.
+  // The length of the file isn't known yet.
   expect(useAudiobookPlaybackStore.getState()).toMatchObject({ currentTime: 3, durationSec: 0 });
   expect([...keys.keys()]).toEqual(["play", "pause", "previoustrack", "nexttrack"]);
   act(() => void audio.dispatchEvent(new Event("error")));

@@ -20,9 +20,9 @@ function useAudioElementEvents(ref: RefObject<HTMLAudioElement | null>): void {
     const listeners = {
       play: () => _onPlay(true),
       pause() {
-        // The last time that was told may be a word ago.
+        // The time that was told last may be a word ago.
         tellTime();
-        // The next chapter begins at once.
+        // At the end of a chapter the voice doesn't count as paused, as the next chapter begins at once.
         if (!element.ended) _onPlay(false);
       },
       ended: handleEnded,
@@ -38,7 +38,7 @@ function useAudioElementEvents(ref: RefObject<HTMLAudioElement | null>): void {
   }, [ref]);
 }
 
-/** The keys and menus of the system that play, pause and skip. */
+/** Lets the keys and menus of the system play, pause and skip. */
 function useMediaSessionActions(): void {
   useEffect(() => {
     const { mediaSession } = navigator;
@@ -60,7 +60,7 @@ function useMediaSessionMetadata(): void {
     const { mediaSession } = navigator;
     if (!mediaSession) return;
     mediaSession.playbackState = isPlaying ? "playing" : "paused";
-    // The system's own player shows it to whoever uses the computer next.
+    // Without a track there is no title: the system's own player would show it to whoever uses the computer next.
     mediaSession.metadata = title ? new MediaMetadata({ title }) : null;
   }, [title, isPlaying]);
 }

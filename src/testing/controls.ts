@@ -17,7 +17,7 @@ function nameOf(element: Element): string {
   return tidy(spoken || element.textContent || element.getAttribute("placeholder") || element.getAttribute("title"));
 }
 
-/** What tells a control from its neighbours. */
+/** Names a control by what tells it from its neighbours. */
 const callOf = (element: Element) => `${kindOf(element)} "${nameOf(element)}"`;
 
 /** Whatever can be used now, by its name. */
@@ -33,7 +33,7 @@ export function controlsThere(): Map<string, HTMLElement> {
   return controls;
 }
 
-/** How many are tried of a control that each row of a list has, and of a choice among very many. */
+/** How many are tried of the controls that each row of a list has, and of the choices among very many. */
 const OF_MANY = 2;
 const VERY_MANY = 12;
 
@@ -48,7 +48,7 @@ export function worthATry(controls: readonly [string, HTMLElement][]): string[] 
     const kind = looks.get(look)!.length > VERY_MANY ? look : word ? "word" : testid + instance;
     const count = (tried.get(kind) ?? 0) + 1;
     tried.set(kind, count);
-    // What has no kind is one of its own.
+    // A control without a kind is always tried.
     return kind && count > OF_MANY ? [] : [name];
   });
 }

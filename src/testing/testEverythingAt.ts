@@ -37,10 +37,10 @@ async function startFurnished() {
     coverColor: "#7a4a2b",
   });
   const goneId = await add("Verloren", "Ein Baum.", "de");
-  // More than a page of the shelf, and below of the list of words.
+  // There are more books than fit on a page of the shelf.
   for (let volume = 1; volume <= 10; volume += 1) await add(`Band ${volume}`, "Es regnete.", "de");
 
-  // What was spoken already of two books.
+  // Two books have been spoken already.
   const speak = async (bookId: string, hash: string, status: string, total: number) => {
     const values = [bookId, hash] as const;
     await program.query(
@@ -118,11 +118,11 @@ export function testEverythingAt(
       localStorage.removeItem("corvane_session_token");
       return;
     }
-    // Whoever is elsewhere has seen the shelf before.
+    // Whoever opens another screen has seen the shelf before.
     await program.open("/");
     program.beginHere();
     if (isOnline) return;
-    // What was looked at once is there without the backend, too.
+    // What was opened once can be seen without the backend, too.
     for (const address of [`/read/${bookId}`, `/vocabulary/${bookId}`, "/review"]) {
       await program.goTo(address);
       await program.rest();

@@ -86,7 +86,7 @@ export async function walkThrough(
 
 const FIELDS = "form :is(input:not([type=checkbox], [type=radio], [type=range], [type=file]), textarea)";
 
-/** What sends a form that has something to fill in. */
+/** The buttons that send a form which has something to fill in. */
 function formButtons(): string[] {
   return Array.from(controlsThere()).flatMap(([name, control]) =>
     control.matches("form button:not([type=button])") && control.closest("form")!.querySelector("input") ? [name] : [],
@@ -100,7 +100,7 @@ function fillIn(field: HTMLInputElement): void {
     email: "ida@corvane.test",
     password: "Regen77",
   };
-  // What is looked for is found: in titles, texts, words and notes.
+  // The text is one that a search finds: in titles, texts, words and notes.
   const text = field.placeholder.startsWith("Search") ? "er" : `${field.value}Regen`;
   type(field, typed[field.type] ?? text);
 }

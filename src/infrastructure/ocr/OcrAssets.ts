@@ -6,7 +6,7 @@ import { workAside } from "./workOnFile.ts";
 type OnDownload = (download: Download) => void;
 
 const PROGRESS_INTERVAL_MS = 200;
-/** The second one goes past the browser's cache, which may hold a damaged copy. */
+/** How each file is fetched. The second try goes past the browser's cache, which may hold a damaged copy. */
 const ATTEMPTS: readonly RequestCache[] = ["default", "reload"];
 
 /** The files of the asset pack, each fetched once and checked against the pack's list. */
@@ -37,7 +37,10 @@ export class OcrAssets {
     return path;
   }
 
-  /** In the order asked for. Blobs, since the page would have to copy bytes for each worker that gets them. */
+  /**
+   * The files in the order asked for. They are blobs, since the page would have to copy bytes for each worker that gets
+   * them.
+   */
   async get(paths: readonly string[], onProgress?: OnDownload): Promise<Blob[]> {
     const manifest = await this.manifestOf();
     const missing = [...new Set(paths)].filter((path) => !this.#files.has(path));
@@ -46,7 +49,7 @@ export class OcrAssets {
     for (const path of missing) {
       const file = fetchVerifiedAsset(this.base, manifest, path, report);
       this.#files.set(path, file);
-      // The next one who asks tries again.
+      // The next call tries again.
       file.catch(() => this.#files.delete(path));
     }
     return Promise.all(paths.map((path) => this.#files.get(path)!));

@@ -18,7 +18,7 @@ let isOffline: boolean;
 let requests: string[];
 let caches: (RequestCache | undefined)[];
 let workers: FakeWorker[];
-/** They take much memory until they are closed. */
+/** How many pictures are open. They take much memory until they are closed. */
 let openImages: number;
 
 function image(name = ""): ImageBitmap {
@@ -26,7 +26,7 @@ function image(name = ""): ImageBitmap {
   return { name, close: () => openImages-- } as unknown as ImageBitmap;
 }
 
-/** Reads two lines on each page. Those who know Cyrillic are surer. */
+/** A worker that reads two lines on each page. Models that know Cyrillic are surer of them. */
 class FakeWorker {
   onmessage: (event: { data: unknown }) => void = () => {};
   model = "";
@@ -55,7 +55,7 @@ class FakeWorker {
       const { name } = request.image as unknown as { name: string };
       return { line: { text: name, confidence: request.isUpsideDown ? 95 : 30 } };
     }
-    // Lies upright.
+    // This page lies upright.
     if (request.type === "read" && this.model === "noisypatched") {
       return { line: { text: "noisy", confidence: request.isUpsideDown ? 30 : 60 } };
     }
@@ -122,7 +122,7 @@ test("one worker finds the lines; the others read them, in shares for each recog
   expect(await all.sample({} as OcrImage)).toHaveLength(1);
   expect((await all.recognizeLine({} as OcrImage)).map(({ text }) => text)).toEqual(["eslav"]);
   expect(openImages).toBe(0);
-  // However few workers there may be, each recognizer has one.
+  // Each recognizer has a worker, however few there may be.
   const two = await engine.open(["de", "ko"]);
   expect(await two.recognize({} as OcrImage)).toHaveLength(2);
   const opening = engine.open(["de"]);
@@ -152,7 +152,7 @@ test("a page that lies upside down is read from its end, and the next one as if 
   const turns = () => asked.mock.calls.flatMap(([request]) => (request.type === "read" ? request.isUpsideDown : []));
   await session.recognize({} as OcrImage);
   expect(turns()).toEqual([true, true]);
-  // What is written by hand isn't a page.
+  // Handwriting isn't taken for a page, which may lie upside down.
   await session.recognizeLine({} as OcrImage);
   expect(turns()).toEqual([true, true, false]);
 });
@@ -188,7 +188,7 @@ test("a damaged file is fetched again, and its progress taken back; nothing is f
   vi.restoreAllMocks();
   expect(await Promise.all(both.map(([file]) => file?.text()))).toEqual([EMPTY_WASM, EMPTY_WASM]);
   expect(requests).toEqual(["manifest.json", "ort/x.wasm", "ort/x.wasm"]);
-  // The browser may have kept the damaged one.
+  // The browser may have kept the damaged file, so the second try goes past its cache.
   expect(caches).toEqual(["default", "default", "reload"]);
   expect(progress).toEqual([7, 0, 8]);
 });

@@ -18,7 +18,7 @@ export class OcrEngine implements Engine {
   readonly firstPass = languagesOfMostUsedRecognizer();
   #script: Promise<string> | undefined;
   #runtime: Promise<WebAssembly.Module> | undefined;
-  /** By what they were opened for. */
+  /** The pools of workers, by what they were opened for. */
   #pools = new Map<string, OcrWorkerPool>();
   #isDisposed = false;
 

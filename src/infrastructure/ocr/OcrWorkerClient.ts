@@ -5,7 +5,7 @@ interface Pending {
   reject: (error: Error) => void;
 }
 
-/** Our end of one worker. Several requests may be under way at once. */
+/** The page's end of one worker. Several requests may be under way at once. */
 export class OcrWorkerClient {
   readonly #worker: Worker;
   readonly #pending = new Map<number, Pending>();

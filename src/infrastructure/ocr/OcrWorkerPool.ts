@@ -5,7 +5,7 @@ import type { OcrRequest } from "./workerMessages.ts";
 /** Workers with the same model. Each does one thing at a time, and the first as soon as it has opened the model. */
 export class OcrWorkerPool {
   readonly request: OcrWorkerClient["request"];
-  /** Settles when all of them are ready. */
+  /** Settles when all workers are ready. */
   readonly opened: () => Promise<unknown>;
   readonly #workers: OcrWorkerClient[];
 
@@ -17,7 +17,7 @@ export class OcrWorkerPool {
       return worker.request(...request);
     });
     this.opened = () => Promise.all(opened.values());
-    // Whoever asks it for something is told.
+    // A failure is told to whoever makes a request, so it needn't be handled here.
     for (const opening of opened.values()) opening.catch(() => {});
   }
 

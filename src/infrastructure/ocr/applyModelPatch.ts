@@ -1,5 +1,5 @@
 interface Places {
-  /** In bytes; each write is of four. */
+  /** Where weights are written, in bytes. Each write is of four. */
   writes: { offset: number; stride: number; count: number }[];
 }
 

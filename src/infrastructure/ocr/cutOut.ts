@@ -2,7 +2,10 @@ import { contextOf } from "./contextOf.ts";
 import type { StraightBox } from "./straightPages.ts";
 import type { FoundLine } from "./workerMessages.ts";
 
-/** In heights of a line. With less, letters and hyphens are cut, and the recognizer doesn't see the blanks between words. */
+/**
+ * The room around a line, in heights of a line. With less, letters and hyphens are cut, and the recognizer doesn't see
+ * the blanks between words.
+ */
 const PADDING = { above: 0.25, beside: 0.5 };
 
 /** Draws the parts of a line straight beside each other, without what is far between them. */

@@ -3,15 +3,15 @@ import type { Doubt } from "#core/text/ocr/ocrEngine.ts";
 
 export interface FoundCharacter {
   character: string;
-  /** What may stand there instead of it, with how likely that is in comparison: another letter, two, or none. */
+  /** The other readings with how likely each is in comparison: another letter, two letters, or none. */
   others: Map<string, number>;
 }
 
-/** Chinese characters aren't letters of words. */
+/** Any letter but Chinese characters, which aren't letters of words. */
 const LETTER = new RegExp(`[^${CJK}\\P{L}]`, "u");
 const IN_WORD = new RegExp(`[^${CJK}\\P{L}]|\\d`, "u");
 const LIKE_I = "1";
-/** Each letter that isn't clear doubles them. */
+/** How many readings of a word are tried. Each letter that isn't clear doubles them. */
 const MOST_READINGS = 40;
 const LEAST_LIKELY = 0.002;
 

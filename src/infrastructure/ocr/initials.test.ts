@@ -92,7 +92,7 @@ test("the large first letter of a chapter is drawn small in front of its line, a
   ]);
 });
 
-/** It lies straight. */
+/** A line that lies straight. */
 function line(x: number, y: number): StraightBox {
   const box = { x, y, width: 100, height: 8 };
   return { ...box, slope: 0, region: { ...box, x: x + 50, y: y + 4 } };

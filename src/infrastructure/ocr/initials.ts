@@ -4,16 +4,16 @@ import { takeConnected } from "./textRegions.ts";
 import type { Box } from "./workerMessages.ts";
 
 // All in heights of a line.
-/** What is less wide is a letter, or a part of one. */
+/** Text is at least so wide. What is less wide is a letter, or a part of one. */
 const LEAST_TEXT = 3;
 const LEAST_INDENT = 1.2;
 const LEAST_INITIAL = 1.8;
 const LARGEST_INITIAL = 8;
 /** How far an initial may reach beyond the lines beside it. */
 const WIDE_LETTER = 1.5;
-/** How far the line below may be. */
+/** How far below a line the next one may begin. */
 const LINE_DISTANCE = 2.5;
-/** Of a capital beside the letters of a line, and how far its middle is above theirs. */
+/** How high a capital is beside the letters of a line, and how far its middle is above theirs. */
 const CAPITAL = 0.75;
 const RAISED = 0.12;
 const GAP = 0.08;
@@ -21,16 +21,19 @@ const GAP = 0.08;
 /** How far the pixels of a letter are mixed to find it. */
 const SOFT = 0.04;
 
-/** Enough to get past an initial, and to find where lines begin. Other columns have some too. */
+/**
+ * How many lines around an initial are looked at: enough to get past it, and to find where lines begin. Other columns
+ * have some too.
+ */
 const LINES_AROUND = 16;
 /** The shares of pixels that are darker than the ink, and than the paper. */
 const INK = 0.02;
 const PAPER = 0.7;
-/** Between the two. With less, there is nothing but paper. */
+/** The least difference between ink and paper. With less, there is nothing but paper. */
 const LEAST_CONTRAST = 60;
-/** Of quotation marks, beside an initial. Less are specks. */
+/** The least height of quotation marks, beside that of an initial. What is lower is a speck. */
 const MARK = 0.1;
-/** In pixels. The edges of a letter are paler than its ink. */
+/** How many pixels wide the edge of a letter is, which is paler than its ink. */
 const BLUR = 2;
 
 interface Edges {
@@ -80,7 +83,7 @@ export function shrinkInitials(canvas: OffscreenCanvas, page: readonly StraightB
   return boxes;
 }
 
-/** Gives where it begins now, and where it ended. */
+/** Draws an initial as small as the other letters. Gives where it begins now, and where it ended. */
 function shrinkInitial(
   canvas: OffscreenCanvas,
   line: StraightBox,
@@ -114,7 +117,7 @@ function shrinkInitial(
   return { start, end: left + found.right };
 }
 
-/** Grain would tie letters to those of the next line. */
+/** A part of the page with blurred pixels: its grain would tie letters to those of the next line. */
 function softPixels(canvas: OffscreenCanvas, { x, y, width, height }: Box, blur: number): ImageData {
   const context = contextOf(new OffscreenCanvas(width, height));
   context.filter = `blur(${blur}px)`;
@@ -130,7 +133,7 @@ function startingAt(box: StraightBox, x: number): StraightBox {
 }
 
 interface Initial extends Edges {
-  /** Where the letter after it begins. */
+  /** Where the letter after the initial begins. */
   next: number;
   paper: string;
 }

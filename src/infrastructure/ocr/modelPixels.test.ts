@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { linePixels, pagePixels } from "./modelPixels.ts";
 
-/** Every pixel of the picture is grey: the next of these, over and over. */
+/** The greys of the picture's pixels, which are repeated over and over. */
 let greys: number[];
 
 class FakeCanvas {
@@ -57,6 +57,6 @@ test("pictures have the sizes that the models take", () => {
   expect(linePixels({ width: 1, height: 50, close() {} } as ImageBitmap).width).toBe(8);
   const page = pagePixels(new OffscreenCanvas(100, 140), 0.5);
   expect([page.width, page.height]).toEqual([64, 96]);
-  // By the means and deviations of red, green and blue.
+  // Each colour is changed by its own mean and deviation.
   expect(rounded(page.pixels)).toEqual([-2.12, -2.04, -1.8]);
 });

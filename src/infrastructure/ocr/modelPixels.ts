@@ -1,6 +1,6 @@
 import { contextOf } from "./contextOf.ts";
 
-/** Of a picture as a model takes it: all of its red, then all of its green, then all of its blue. */
+/** A picture as a model takes it: all of its red, then all of its green, then all of its blue. */
 export interface Pixels {
   pixels: Float32Array;
   width: number;
@@ -21,17 +21,20 @@ const OF_PAGES: Colours = [
 ];
 const OF_LINES: Colours = OF_PAGES.map(() => [0.5, 0.5]);
 
-/** The sides of a page's picture are multiples of it. */
+/** The sides of a page's picture are multiples of this number. */
 const PAGE_STEP = 32;
 const LINE_HEIGHT = 48;
 const LEAST_LINE_WIDTH = 8;
 /** The shares of a line's pixels that are darker than its ink, and than its paper. */
 const INK = 0.02;
 const PAPER = 0.5;
-/** So little may be printed here, and the rest on the leaf's other side, which shows through: it isn't nearly as dark. */
+/**
+ * The least share of a line's pixels that is printed on this side of the leaf. The rest may show through from the other
+ * side, which isn't nearly as dark.
+ */
 const DARKEST = 0.003;
 const SHOWS_THROUGH = 1.5;
-/** Between the two. With less, there is nothing but paper. */
+/** The least difference between ink and paper. With less, there is nothing but paper. */
 const LEAST_CONTRAST = 40;
 
 export function pagePixels(page: OffscreenCanvas, scale: number): Pixels {
@@ -50,7 +53,7 @@ export function linePixels(line: ImageBitmap, isUpsideDown = false): LinePixels 
   context.drawImage(line, 0, 0, width, LINE_HEIGHT);
   line.close();
   const image = context.getImageData(0, 0, width, LINE_HEIGHT);
-  // Green is about as bright as all colours together.
+  // Only green is looked at, which is about as bright as all colours together.
   const greens = image.data.filter((_, at) => at % 4 === 1).sort();
   const [darkest = 0, usual = 0, paper = 0] = [DARKEST, INK, PAPER].map((it) => greens[Math.floor(it * greens.length)]);
   const ink = paper - darkest > SHOWS_THROUGH * (paper - usual) ? darkest : usual;

@@ -4,9 +4,12 @@ import type { OcrImage, OcrLine, OcrSession } from "#core/text/ocr/ocrEngine.ts"
 import type { OcrWorkerPool } from "./OcrWorkerPool.ts";
 import type { FoundLine } from "./workerMessages.ts";
 
-/** The lines of a page are found while those of the one before it are read. */
+/** Two, since the lines of a page are found while those of the one before it are read. */
 const PAGES_AT_ONCE = 2;
-/** Noisy pages are read with 90, and those that lie upside down with 60 at most. */
+/**
+ * A page that is read less surely than this may lie upside down. Noisy pages are read with 90, and those upside down
+ * with 60 at most.
+ */
 const LEAST_CLEAR = 75;
 
 interface Recognizer {
@@ -15,7 +18,7 @@ interface Recognizer {
 }
 
 export function ocrSession(finder: OcrWorkerPool, recognizers: readonly Recognizer[]): OcrSession {
-  /** As the page before it. */
+  /** Whether the last page lay upside down, as the next one probably does. */
   let isUpsideDown = false;
   const readPage = async (type: "recognize" | "sample", image: OcrImage) => {
     const startedAt = performance.now();
@@ -53,7 +56,7 @@ export function ocrSession(finder: OcrWorkerPool, recognizers: readonly Recogniz
   };
 }
 
-/** The last line of a page that lies upside down is its first one. */
+/** Turns the lines of a page that lies upside down: its last line is the first one. */
 function turnedAround(lines: readonly FoundLine[]): FoundLine[] {
   const right = Math.max(...lines.map(({ bbox }) => bbox.x1));
   const bottom = Math.max(...lines.map(({ bbox }) => bbox.y1));
@@ -63,7 +66,7 @@ function turnedAround(lines: readonly FoundLine[]): FoundLine[] {
   }));
 }
 
-/** Every recognizer reads them, and the one that is surest is believed. */
+/** Has every recognizer read the lines, and believes the one that is surest. */
 async function readLines(
   recognizers: readonly Recognizer[],
   lines: readonly FoundLine[],

@@ -1,11 +1,11 @@
-/** By path from the pack's folder. */
+/** The files of the pack, by path from its folder. */
 export type OcrManifest = Record<string, OcrManifestEntry>;
 
 export interface OcrManifestEntry {
-  /** In lower-case hexadecimal digits. */
+  /** The digest of the file, in lower-case hexadecimal digits. */
   sha256: string;
   size: number;
-  /** Stored once by content beside all versions of the pack, in a file named by its digest. */
+  /** The file is stored once beside all versions of the pack, under the name of its digest. */
   blob?: true;
 }
 

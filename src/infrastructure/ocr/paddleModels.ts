@@ -48,14 +48,17 @@ export const PADDLE_MODELS = {
   } satisfies Record<OcrLanguage, string> as Record<OcrLanguage, string>,
 };
 
-/** One language has its own recognizer; several share the general ones. A pack may lack some of them. */
+/**
+ * The recognizers for the languages: a single language has its own, several share the general ones. A pack may lack
+ * some of them.
+ */
 export function recognizersFor(languages: readonly OcrLanguage[], pack: OcrManifest): string[] {
   const wanted = languages.map((language) =>
     languages.length > 1 ? baseRecognizerOf(language) : PADDLE_MODELS.languages[language],
   );
   const isThere = (name: string) => modelFilesOf(name).every((path) => pack[path]);
   const found = wanted.map((name) => (isThere(name) ? name : (recognizerOf(name).specializes ?? name))).filter(isThere);
-  // Whoever fetches the files tells which one is missing.
+  // A missing recognizer is told of when its files are fetched.
   return [...new Set(found.length > 0 ? found : wanted)];
 }
 

@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { PixelCanvas } from "./testing/PixelCanvas.ts";
 import type { OcrModel, OcrReply, OcrRequest } from "./workerMessages.ts";
 
-/** Letters of this alphabet are blocks, each in a grey of its own. */
+/** The letters of this test's alphabet, which are drawn as blocks, each in a grey of its own. */
 const LETTERS = { a: 20, b: 80, c: 160 };
 const WHITE = 255;
 const HEIGHT = 20;
@@ -20,14 +20,14 @@ class Tensor {
   }
 }
 
-/** Marks the middle of each line, as the real one does, across the gaps between its letters. */
+/** Marks the middle of each line as the real model does, across the gaps between its letters. */
 function detect({ data, dims: [, , height = 0, width = 0] }: Tensor): Tensor {
-  // Blacker is what lies around the page.
+  // What lies around the page is blacker than its letters.
   const isGrey = (pixel = 1) => pixel > -2 && pixel < 0.8;
   const isInk = (x: number, y: number) => x >= 0 && x < width && isGrey(data[y * width + x]);
   const chances = Float32Array.from({ length: width * height }, (_, at) => {
     const [x, y] = [at % width, Math.floor(at / width)];
-    // Its lines run along its longer side.
+    // The lines of a page run along its longer side.
     const [along, down] = width > height ? [1, 0] : [0, 1];
     const isNear = (near: number) => {
       const [column, row] = [x + near * along, y + near * down];
@@ -39,7 +39,7 @@ function detect({ data, dims: [, , height = 0, width = 0] }: Tensor): Tensor {
   return new Tensor("", chances, [1, 1, height, width]);
 }
 
-/** Looks at the middle of the line, every few pixels. */
+/** Reads a line by looking at its middle, every few pixels. */
 function recognize({ data, dims: [, , height = 0, width = 0] }: Tensor): Tensor {
   const greys = [WHITE, WHITE + 99, ...Object.values(LETTERS), WHITE + 99];
   const chances = Array.from({ length: Math.floor(width / STEP) }, (_, step) => {
@@ -103,7 +103,7 @@ function pageWith(text: string): PixelCanvas {
   return page;
 }
 
-/** As a sheet that lies on its left side. */
+/** Turns a page as if its sheet lay on the left side. */
 function onEnd({ width, height, greys }: PixelCanvas): PixelCanvas {
   const turned = new PixelCanvas(height, width);
   for (const [at, grey] of greys.entries()) {
@@ -117,7 +117,7 @@ test("a line is read as it stands on its page, however that lies", async () => {
   const find = await startWorker({ detection: new Blob(["finds"]) });
   const read = await startWorker({
     recognition: new Blob(["r????"]),
-    // Begins with a blank of its own.
+    // The dictionary begins with a blank of its own.
     dictionary: new Blob(["\u3000\na\nb\nc\n"]),
     patch: [new Blob(['{"writes":[{"offset":1,"stride":4,"count":1}]}']), new Blob(["eads"])],
   });

@@ -15,7 +15,7 @@ test("each worker does one thing at a time, and what waits gets its turn, also a
   const outcomes = await Promise.allSettled([..."abcdef"].map((task) => ask(task)));
   expect(outcomes.flatMap(({ status }, at) => (status === "rejected" ? at : []))).toEqual([1]);
   expect(done.join("")).toBe("acdef");
-  // Also later, when all of them have been busy.
+  // Calls are also spread when all items have been busy before.
   await Promise.all([..."ghi"].map((task) => ask(task)));
   expect(done.join("")).toBe("acdefghi");
 });

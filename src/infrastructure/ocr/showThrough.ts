@@ -3,14 +3,17 @@ import type { Pixels } from "./modelPixels.ts";
 
 interface Mark {
   character: string;
-  /** Of the steps that the line was read in. */
+  /** Which of the steps that the line was read in holds the character. */
   step: number;
   chance: number;
 }
 
-/** In comparison with a line's own letters. Little of the ink on a leaf's other side shows through. */
+/**
+ * How dark the letters of the leaf's other side are at most, in comparison with the line's own. Little of their ink
+ * shows through.
+ */
 const FAINT = 0.55;
-/** Letters that are only printed lighter than the others are read more surely, even on a noisy page. */
+/** How surely letters are read that are only printed lighter than the others, even on a noisy page. */
 const CLEAR = 0.85;
 
 /** The letters of a line without those of the leaf's other side that run into it: fainter ones that can't be read. */
@@ -28,7 +31,9 @@ export function withoutShowThrough<Found extends Mark>(found: readonly Found[], 
   });
 }
 
-/** At each column, that of the darkest spot nearby, from 0 to 1. A single dark pixel may be noise. */
+/**
+ * How dark the darkest spot near each column is, from 0 to 1. A single dark pixel doesn't count, as it may be noise.
+ */
 function darknessAlong({ pixels, width, height }: Pixels): number[] {
   const darkest = new Float32Array(width);
   for (let y = Math.round(height / 6); y < (5 * height) / 6; y += 1) {

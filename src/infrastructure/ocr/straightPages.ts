@@ -11,7 +11,7 @@ export interface StraightBox extends Box {
 /** How far from the middle of an open book its fold may be, in widths of the picture. */
 const FOLD = 0.2;
 
-/** Two of an open book, which don't lie quite alike; otherwise one. */
+/** The regions of each page as if it lay straight. An open book has two pages, which don't lie quite alike. */
 export function straightPages(regions: readonly Region[], { width, height }: OffscreenCanvas): StraightBox[][] {
   const isAcross = (fold: number) => (region: Region) => Math.abs(region.x - fold) < region.width / 2 - 1;
   const fold = regions

@@ -9,10 +9,10 @@ export interface FileWork {
   file: Blob;
 }
 
-/** Starting a worker takes longer than reading a smaller one. */
+/** From this size on, a worker reads the file. For a smaller one, starting the worker would take longer. */
 const LARGE_FILE_BYTES = 1_000_000;
 
-/** Reading many megabytes would hold up the window, so a worker does it. */
+/** Has a worker read a large file, which would hold up the window. */
 export function workAside<K extends Kind>(kind: K, file: Blob): Result<K> {
   const work = { kind, file };
   return (file.size < LARGE_FILE_BYTES ? workOnFile(work) : askWorker(work)) as Result<K>;

@@ -28,7 +28,7 @@ export type OcrModel =
 
 export type OcrRequest =
   | {
-      /** The first one that a worker gets. */
+      /** The first request that a worker gets. */
       type: "open";
       /** Where the asset pack lies. */
       base: string;
