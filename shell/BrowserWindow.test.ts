@@ -14,12 +14,12 @@ class FakeBrowser {
   readonly events = new EventEmitter();
   readonly windows = new Map<string, Bounds>();
   readonly told: string[] = [];
-  /** Where pages were sent. */
+  /** The addresses that pages were sent to. */
   readonly addresses: unknown[] = [];
-  /** What runs before each document. */
+  /** The scripts that run before each document. */
   readonly scripts: string[] = [];
   navigationError = "net::ERR_CONNECTION_REFUSED";
-  /** Until then no script is confirmed. */
+  /** Adding a script is confirmed once this is resolved. */
   isReady = Promise.resolve();
   /** The sessions whose page was loaded anew. */
   readonly reloaded: unknown[] = [];
@@ -64,7 +64,7 @@ class FakeBrowser {
   }
 }
 
-/** As a browser does: each page has a session of its own. */
+/** Refuses commands for a page that name no session, as a browser does. */
 function refuseWithoutPage(method: string, sessionId: string | undefined): void {
   const isOfPage = /^(Page|Runtime|Log|Inspector|Emulation)\./.test(method);
   if (isOfPage && !sessionId) throw new Error(`'${method}' wasn't found`);
@@ -107,7 +107,7 @@ async function start(options: BrowserWindowConstructorOptions = {}, isAhead = fa
 test("a window opens in its size in the middle of the screen, and the next time it is there at once, in its colour", async () => {
   const first = await start({ show: false });
   await expect.poll(first.bounds).toMatchObject({ left: 2050, top: 100, width: 900, height: 600 });
-  // The browser holds each new page until then.
+  // The browser holds each new page back until it gets this command.
   expect(browser.told).toContain("Runtime.runIfWaitingForDebugger");
   expect(browser.told).not.toContain("Emulation.setDefaultBackgroundColorOverride");
   first.window.webContents.report("hidden", [true, [20, 38, 61]]);
@@ -145,7 +145,7 @@ test("a window that is brought forward comes back from the task bar, and stays a
     return bounds()?.windowState;
   };
   expect(await bringForward("minimized")).toBe("normal");
-  // It was hidden behind others.
+  // A maximised window that was hidden behind others stays maximised.
   expect(await bringForward("maximized")).toBe("maximized");
   window.webContents.report("hidden", [false]);
   expect(window.isMinimized()).toBe(false);
@@ -189,7 +189,7 @@ test("a page is loaded anew in its own window, and windows that are told to clos
   expect(onClosed).not.toHaveBeenCalled();
   browser.close("first");
   await closing;
-  // There is nothing left to wait for.
+  // All windows are closed, so there is nothing left to wait for.
   await closeWindows(running);
 });
 
@@ -199,7 +199,7 @@ test("the program decides about links that lead to other programs", async () => 
   window.webContents.on("will-navigate", ({ url }: { url: string }) => asked.push(url));
   window.webContents.report("leave", ["mailto:anna@corvane.test"]);
   expect(asked).toEqual(["mailto:anna@corvane.test"]);
-  // So it does about those that want a window of their own.
+  // The program also decides about links that open a window of their own.
   window.webContents.setWindowOpenHandler(({ url }) => {
     asked.push(url);
     return { action: "deny" };
@@ -214,7 +214,7 @@ test("the program goes to its own page without asking, which everybody else and 
   for (const way of ["will-navigate", "will-redirect"]) {
     window.webContents.on(way, (event: Event) => event.preventDefault());
   }
-  // The browser calls it that when another page was asked for meanwhile.
+  // The browser gives this error when another page was asked for meanwhile.
   browser.navigationError = "net::ERR_ABORTED";
   await window.loadURL(page);
   const allows = (redirected: boolean) => window.webContents.allowsNavigation(page, redirected);
@@ -232,7 +232,7 @@ test("each document has one script of the program's before it, and the shell's o
   window.webContents.on("preload-error", onError);
   await window.loadURL("https://books.test/");
   expect(onError).toHaveBeenCalledOnce();
-  // Of one that only fails when it runs, the page tells.
+  // The page reports a preload script that only fails when it runs.
   const slip = new Error("a slip");
   window.webContents.report("preload-error", [slip]);
   expect(onError).toHaveBeenLastCalledWith(expect.anything(), preload, slip);
@@ -267,11 +267,12 @@ test("a window's blank page is none of the program's, and the back button doesn'
   };
   visit("data:Corvane,");
   expect(heard).toEqual([]);
-  // The second time when it is loaded: until then it may be on its way to another address, and nothing is forgotten.
+  // The history is reset twice, the second time when the page is loaded. Until then the page may be on its way to
+  // another address, and the first reset does nothing.
   expect([visit("https://books.test/"), heard]).toEqual([2, ["dom-ready", "first-paint", "did-finish-load"]]);
   expect(visit("https://books.test/other")).toBe(0);
 
-  // Of a change within the page, the browser may tell twice.
+  // The browser may tell twice of a change within the page.
   const begun: unknown[] = [];
   window.webContents.on("did-start-navigation", ({ url, isSameDocument }) => begun.push([url, isSameDocument]));
   const url = "https://books.test/other?page=2";
@@ -288,13 +289,13 @@ test("the program's page always has the same address for the browser, which keep
   await expect(window.loadURL("app://corvane/read/1")).rejects.toThrow("ERR_CONNECTION_REFUSED");
   expect(browser.addresses).toEqual(["https://corvane.internal/read/1"]);
   expect(window.webContents.webOrigin).toBe("https://corvane.internal");
-  // It may read what was copied, such as a key.
+  // The page may read the clipboard, which can hold a key, for example.
   const permission = { permission: { name: "clipboard-read" }, setting: "granted" };
   expect(browser.permissions).toEqual([{ ...permission, origin: "https://corvane.internal" }]);
-  // Otherwise they would go to the network.
+  // Without this, the requests of the program's own scheme would go to the network.
   expect(browser.told).toContain("Fetch.enable");
 
-  // What it lets its page ask may be known later.
+  // The program may set its hook on requests later.
   const { defaultSession } = await import("./session.ts");
   browser.told.length = 0;
   defaultSession.webRequest.onHeadersReceived({ urls: ["https://books.test/*"] }, () => {});
@@ -311,7 +312,7 @@ test("a frame inside the page is never taken for the page", async () => {
   browser.events.emit("Page.frameAttached", { frameId: "inner", parentFrameId: "page" });
   navigate("inner", "https://inner.test/");
   expect([window.webContents.getURL(), navigated]).toEqual(["https://books.test/#end", ["https://books.test/#end"]]);
-  // A new document speaks before the browser tells of it, and only its origin is known.
+  // A new document may send messages before the browser tells of it. Only its origin is known then.
   const addressAfter = (origin: string) => {
     window.webContents.connected(origin);
     return window.webContents.getURL();
@@ -322,7 +323,7 @@ test("a frame inside the page is never taken for the page", async () => {
     "https://other.test/",
     "https://books.test/",
   ]);
-  // What the page asks is answered to it.
+  // Messages of the page come with the page as their sender.
   expect(window.webContents.eventDetails()).toMatchObject({
     sender: window.webContents,
     senderFrame: { url: "https://books.test/" },
@@ -364,7 +365,7 @@ test("what the page complains of reaches the program as seriously as it was mean
   window.webContents.on("render-process-gone", (_event, { reason }) => onGone(reason));
   browser.events.emit("Inspector.targetCrashed", {});
   expect(onGone.mock.calls).toEqual([["crashed"]]);
-  // The browser would keep them for ever.
+  // The browser would keep the logged objects for ever.
   expect(browser.told.filter((method) => method === "Runtime.releaseObject")).toHaveLength(4);
 });
 
@@ -376,7 +377,7 @@ test("the program hears when its last window is closed, and keeps no others than
   open();
   await expect.poll(() => launch.furtherWindows).toBe(1);
   browser.open("second");
-  // By keys of the browser's own.
+  // Keys of the browser itself can open these windows.
   browser.open("third", "chrome://newtab");
   browser.open("copy of the second");
   expect([...browser.windows.keys()]).toEqual(["first", "second"]);
@@ -385,7 +386,7 @@ test("the program hears when its last window is closed, and keeps no others than
   browser.end.resolve();
   await expect.poll(() => onAllClosed.mock.calls.length).toBe(1);
   expect(onActivate).not.toHaveBeenCalled();
-  // Where a program runs on without a window, the dock's icon opens one of the browser's.
+  // On macOS, a click on the dock's icon opens a window of the browser when the program has none.
   browser.open("fourth", "chrome://newtab");
   expect(onActivate).toHaveBeenCalledOnce();
 });

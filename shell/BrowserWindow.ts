@@ -14,7 +14,7 @@ export class BrowserWindow
   implements Pick<ElectronBrowserWindow, "show" | "focus" | "restore" | "isMinimized">
 {
   static readonly #all = new Set<BrowserWindow>();
-  /** Set by the app, which may end then. */
+  /** Called when the last window is closed. Set by the app, which may end then. */
   static onAllClosed = (): void => {};
   readonly webContents: WebContents;
   readonly #size: { width: number; height: number };
@@ -32,7 +32,7 @@ export class BrowserWindow
     this.#size = { width, height };
     this.webContents = new WebContents({ preload: webPreferences?.preload, minWidth, minHeight });
     this.webContents.once("first-paint", () => emitEvent(this, "ready-to-show"));
-    // Where a window out of sight isn't drawn, or has nothing to draw, it must not stay there for ever.
+    // A window out of sight may not be drawn, or have nothing to draw. It is shown all the same after a while.
     for (const end of ["did-finish-load", "did-fail-load"]) {
       this.webContents.once(end, () => setTimeout(() => emitEvent(this, "ready-to-show"), FIRST_PAINT_PATIENCE_MS));
     }
@@ -52,11 +52,11 @@ export class BrowserWindow
     return [...BrowserWindow.#all];
   }
 
-  /** The browser has opened the window. */
+  /** Called when the browser has opened the window. */
   attach(devTools: DevTools, sessionId: string, targetId: string): void {
     this.webContents.attach(devTools, sessionId);
     this.#place(devTools, sessionId, targetId).catch(() => {
-      // Closed again already.
+      // The window has been closed again already.
     });
   }
 
@@ -64,11 +64,11 @@ export class BrowserWindow
     const { windowId, bounds } = await devTools.send("Browser.getWindowForTarget", { targetId });
     this.#target.resolve({ devTools, sessionId, targetId, windowId });
     if (bounds.width !== this.#size.width || bounds.height !== this.#size.height) await this.#setBounds(this.#size);
-    // Where the desktop has pulled it back into a corner, it shouldn't stand there until the page comes.
+    // If the desktop has pulled the hidden window into a corner of the screen, it is shown at once.
     if (!isInPlace()) this.show();
   }
 
-  /** The window is gone. */
+  /** Called when the window is gone. */
   detach(): void {
     BrowserWindow.#all.delete(this);
     this.emit("closed");
@@ -84,7 +84,7 @@ export class BrowserWindow
   /** Brings the window to the middle of the screen. */
   show(): void {
     this.#moveIntoSight().catch(() => {
-      // Closed again already.
+      // The window has been closed again already.
     });
   }
 
@@ -111,7 +111,7 @@ export class BrowserWindow
   restore(): void {
     void this.#target.promise.then(async ({ devTools, windowId }) => {
       const { bounds } = await devTools.send("Browser.getWindowBounds", { windowId });
-      // A window that others cover is hidden too, and may be a maximised one.
+      // A window that is hidden behind others isn't minimised, and may be maximised.
       if (bounds.windowState === "minimized") await this.#setBounds({ windowState: "normal" });
     });
   }

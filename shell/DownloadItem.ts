@@ -26,7 +26,7 @@ export class DownloadItem extends EventEmitter implements Pick<ElectronDownloadI
 
 async function move(from: string, to: string): Promise<"completed" | "interrupted"> {
   try {
-    // Another disk takes no renamed file.
+    // A file can't be renamed to a place on another disk.
     await rename(from, to).catch(() => copyFile(from, to));
     return "completed";
   } catch {

@@ -9,7 +9,7 @@ export class ShellEvent {
   }
 }
 
-/** Tells the listeners, and gives whether none of them refused. */
+/** Calls the listeners. True when none of them refused. */
 export function emitEvent(emitter: EventEmitter, name: string, details: object = {}, ...args: unknown[]): boolean {
   const event = Object.assign(new ShellEvent(), details);
   emitter.emit(name, event, ...args);

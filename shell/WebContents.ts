@@ -25,9 +25,9 @@ export class WebContents
   readonly #attached = Promise.withResolvers<{ devTools: DevTools; sessionId: string }>();
   #address: string | undefined;
   #channel: Promise<Channel> | undefined;
-  /** Names the script that runs before each document. */
+  /** The script that runs before each document, by the name that the browser gave it. */
   #preload: Promise<{ identifier: string }> | undefined;
-  /** Where `load` is on its way to. */
+  /** The address that `load` is on its way to. */
   #loading: string | undefined;
   #windowOpenHandler: (details: HandlerDetails) => WindowOpenHandlerResponse = () => ({ action: "allow" });
 
@@ -52,7 +52,7 @@ export class WebContents
     return this.#address && originOf(toWeb(this.#address));
   }
 
-  /** The browser has a window for this page. */
+  /** Called when the browser has a window for this page. */
   attach(devTools: DevTools, sessionId: string): void {
     forwardPageEvents(this, this.#frames, devTools, sessionId);
     for (const method of ["Page.enable", "Runtime.enable", "Log.enable", "Inspector.enable"] as const) {
@@ -71,7 +71,7 @@ export class WebContents
     const former = await this.#preload;
     if (former) devTools.tell("Page.removeScriptToEvaluateOnNewDocument", former, sessionId);
     this.#preload = devTools.send("Page.addScriptToEvaluateOnNewDocument", { source }, sessionId);
-    // The new document may get a process of its own, which knows only the scripts that the old one has confirmed.
+    // The new document may get a process of its own, which only knows scripts that are confirmed by then.
     await this.#preload;
     this.#loading = address;
     const { errorText } = await devTools.send("Page.navigate", { url: toWeb(address) }, sessionId);
@@ -89,7 +89,7 @@ export class WebContents
     let script = "";
     try {
       if (preload) script = readFileSync(preload, "utf8");
-      // A fault in its syntax would silence the shell's own part as well.
+      // This throws for a fault in the syntax, which would otherwise stop the shell's own part as well.
       new Script(`(function () {${script}\n})`);
     } catch (error) {
       script = "";
@@ -100,7 +100,7 @@ export class WebContents
   }
 
   getURL = () => this.mainFrame.url;
-  /** 0 is Chromium's own "none": DevTools doesn't tell which process a page has. */
+  /** The page's process, which DevTools doesn't tell. 0 is Chromium's own "none". */
   getOSProcessId = () => 0;
 
   send(channel: string, ...args: unknown[]): void {
@@ -111,7 +111,7 @@ export class WebContents
     this.#windowOpenHandler = handler;
   }
 
-  /** Asks the program about a way out of the page; its own `loadURL` needs no leave. */
+  /** Asks the program whether the page may be left for another address, except by its own `loadURL`. */
   allowsNavigation(url: string, redirected: boolean): boolean {
     if (!redirected && url === this.#loading) return true;
     const details = { url, isMainFrame: true, isSameDocument: false, frame: this.mainFrame };
@@ -119,7 +119,7 @@ export class WebContents
   }
 
   connected(webOrigin: string): void {
-    // A document's first messages can be here before DevTools tells of the document.
+    // A document's first messages can arrive before DevTools tells of the document.
     const origin = fromWeb(webOrigin);
     if (this.mainFrame.origin !== origin) this.mainFrame.url = `${origin}/`;
   }
@@ -136,7 +136,7 @@ export class WebContents
     else this.emit(`page-${kind}`, ...args);
   }
 
-  /** The handler learns of the wish; a second window with a foreign page there never is. */
+  /** Tells the program that a page wants to open a window. That never happens, whatever the program answers. */
   #refuseWindow(url: string, frameName: string, features: string): void {
     const referrer = { url: this.getURL(), policy: "strict-origin-when-cross-origin" as const };
     this.#windowOpenHandler({ url, frameName, features, disposition: "new-window", referrer });

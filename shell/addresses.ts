@@ -16,7 +16,7 @@ export function registerSchemesAsPrivileged(list: CustomScheme[]): void {
   for (const { scheme, privileges } of list) schemes.set(scheme, privileges ?? {});
 }
 
-/** The scheme of the window's own page has the shortest web address. */
+/** Names the scheme of the window's own page, which gets the shortest web addresses. */
 export function setPageScheme(address: string): void {
   const scheme = schemeOf(address);
   if (schemes.has(scheme)) pageScheme = scheme;
@@ -30,7 +30,7 @@ export function isCustom(address: string): boolean {
   return schemes.has(schemeOf(address));
 }
 
-/** A web address, or the start of one (an origin), with the host left open: `https://media.*.internal`. */
+/** The start of a scheme's web addresses, with the host left open: `https://media.*.internal`. */
 function webPattern(scheme: string): string {
   return scheme === pageScheme ? `https://*${SUFFIX}` : `https://${scheme}.*${SUFFIX}`;
 }
@@ -48,13 +48,13 @@ export function fromWeb(address: string): string {
   return schemes.has(first) ? `${first}://${others.join(".")}${rest}` : address;
 }
 
-/** `URL.origin` is "null" for schemes of the program's own. */
+/** The origin of an address, also for the program's own schemes, for which `URL.origin` gives "null". */
 export function originOf(address: string): string {
   const [, scheme, host] = ADDRESS.exec(address) ?? [];
   return scheme ? `${scheme}://${host}` : "null";
 }
 
-/** Which requests of the browser belong to the program's schemes. */
+/** Patterns for the requests of the browser that belong to the program's schemes. */
 export function interceptedPatterns(pageAddress: string | undefined): string[] {
   const own = pageAddress && isCustom(pageAddress) ? [`${originOf(toWeb(pageAddress))}/*`] : [];
   const others = [...schemes.keys()].filter((scheme) => scheme !== pageScheme);

@@ -109,7 +109,7 @@ test("a program has one browser, out of sight where the display has ended, and e
   app.becomeReady();
   expect(browser.start.mock.calls).toMatchObject([[{ headless: true, profile: join(folder, "browser") }]]);
   await expect.poll(() => exit.mock.calls).toEqual([[1]]);
-  // A second start, which is ending already, needs none.
+  // A second start needs no browser, since it is ending already.
   app.becomeReady();
   expect(browser.start).toHaveBeenCalledTimes(1);
   vi.unstubAllEnvs();

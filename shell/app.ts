@@ -42,7 +42,7 @@ class ShellApp extends EventEmitter implements Pick<App, Offered> {
     if (folder) this.setPath("userData", resolve(folder));
   }
 
-  /** The program's main script has run. */
+  /** Called when the program's main script has run. */
   becomeReady(): void {
     if (this.#quitting) return;
     this.#launch();
@@ -70,12 +70,13 @@ class ShellApp extends EventEmitter implements Pick<App, Offered> {
       emitEvent(this, "second-instance", {}, argv, workingDirectory, undefined);
       this.activate();
     });
-    // The browser takes longest to start. Only now is it certain that one is wanted, and where its data lie.
+    // The browser takes longest to start, so it is launched as soon as it is certain that one is needed, and where its
+    // data lie.
     if (isFirst) this.#launch();
     return isFirst;
   }
 
-  /** The user wants to see the program, which runs on without a window on macOS. */
+  /** Tells the program that the user wants to see it. On macOS it runs on without a window. */
   activate(): void {
     if (BrowserWindow.getAllWindows().length === 0) emitEvent(this, "activate", {}, false);
   }
@@ -115,13 +116,13 @@ class ShellApp extends EventEmitter implements Pick<App, Offered> {
     launch
       .then((browser) => browser.ended.then(() => this.#browserEnded(browser)))
       .catch((error: unknown) => {
-        // A program without a window would only stand in the way of the next start.
+        // Without a window, the program would only stand in the way of the next start.
         console.error(`The browser could not be started: ${error}`);
         this.exit(1);
       });
   }
 
-  /** Closing the last window ends the browser, except on macOS. */
+  /** Ends the program with its browser. Closing the last window ends the browser, except on macOS. */
   #browserEnded({ process: child }: Browser): void {
     if (this.#quitting) return;
     if (child.exitCode !== 0) {
@@ -137,7 +138,8 @@ class ShellApp extends EventEmitter implements Pick<App, Offered> {
     const browser = await runningBrowser();
     if (browser) {
       const tooLong = setTimeout(() => browser.process.kill("SIGKILL"), QUIT_PATIENCE_MS);
-      // Pages may still store something while they are being closed; the browser's own end gives them no chance to.
+      // The pages are closed first, since they may still store something then. The browser's own end would give them no
+      // time.
       await Promise.race([closeWindows(browser), browser.ended]);
       browser.devTools.tell("Browser.close");
       await browser.ended;
@@ -148,13 +150,13 @@ class ShellApp extends EventEmitter implements Pick<App, Offered> {
       emitEvent(this, "will-quit");
       emitEvent(this, "quit", {}, 0);
     } catch (error) {
-      // A program without a window would only stand in the way of the next start.
+      // The program ends all the same. Without a window, it would only stand in the way of the next start.
       console.error("Uncaught while the program ended:", error);
     }
     process.exit();
   }
 
-  /** The last window is closed. */
+  /** Called when the last window is closed. */
   windowsClosed(): void {
     if (this.#quitting) return;
     if (this.listenerCount("window-all-closed") > 0) this.emit("window-all-closed");
@@ -162,7 +164,7 @@ class ShellApp extends EventEmitter implements Pick<App, Offered> {
   }
 }
 
-/** A link that starts the program brings no environment of its own. */
+/** The browser to use. A program that is started by a link gets no `SHELL_BROWSER`, so one is also looked for. */
 export function browserProgram(): string {
   return process.env.SHELL_BROWSER || findBrowser() || "chromium";
 }
@@ -176,7 +178,7 @@ export function isHeadless(): boolean {
 
 function hasDisplay(): boolean {
   const { DISPLAY = "", WAYLAND_DISPLAY } = process.env;
-  // The variable may name a display of this computer that has ended.
+  // The variable may name a local display that doesn't exist any more.
   const local = /^:(\d+)/.exec(DISPLAY)?.[1];
   return Boolean(WAYLAND_DISPLAY) || (local ? existsSync(`/tmp/.X11-unix/X${local}`) : DISPLAY !== "");
 }

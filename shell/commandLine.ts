@@ -15,7 +15,7 @@ export const commandLine: Pick<CommandLine, "appendSwitch" | "hasSwitch" | "getS
   getSwitchValue: (name) => switches.get(name) ?? "",
 };
 
-/** What the program and its user want of the browser. */
+/** The switches that the program and its user set for the browser. */
 export function browserSwitches(): string[] {
   return [...switches]
     .filter(([name]) => name !== "user-data-dir" && name !== "headless")

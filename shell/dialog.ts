@@ -2,7 +2,7 @@ import type { Dialog } from "electron";
 import { browserProgram, isHeadless } from "./app.ts";
 import { showUntilClosed } from "./browser/launchBrowser.ts";
 
-/** May be called before the program is ready, and returns when the reader has closed the message. */
+/** Shows messages. Can be used before the program is ready, and waits until the reader has closed the message. */
 export const dialog: Pick<Dialog, "showErrorBox"> = {
   showErrorBox(title, content) {
     console.error(`${title}\n${content}`);

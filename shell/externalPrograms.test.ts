@@ -16,7 +16,7 @@ afterEach(() => {
   vi.useRealTimers();
   vi.restoreAllMocks();
   vi.unstubAllEnvs();
-  // What was asked last may still write there.
+  // A program that was started last may still write into the folder.
   rmSync(home, { recursive: true, force: true, maxRetries: 20 });
 });
 
@@ -49,7 +49,7 @@ test("links of the program's scheme start it where it lies now", async () => {
     .toBe("default Corvane-corvane.desktop x-scheme-handler/corvane\n");
   expect(claimScheme("corvane", "Corvane", ["/100% $new/node", "run.ts"])).toBe(true);
   expect(entry()).toContain('\nExec="/100%% \\$new/node" "run.ts" %u\n');
-  // The program itself is started as it runs now: by the shell.
+  // The program is registered as it runs now, which is by the shell.
   app.describe({ name: "Corvane" });
   expect(app.setAsDefaultProtocolClient("corvane", process.execPath, ["program"])).toBe(true);
   expect(entry()).toContain(`\nExec="${process.execPath}" "${join(import.meta.dirname, "run.ts")}" "program" %u\n`);

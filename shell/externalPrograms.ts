@@ -4,7 +4,10 @@ import { homedir } from "node:os";
 import { join } from "node:path";
 import type { Shell } from "electron";
 
-/** A browser that has to start first holds the opener up until the user closes it. */
+/**
+ * How long the system's opener is waited for. If it has to start a browser first, it may run until the user closes
+ * that.
+ */
 const OPENER_PATIENCE_MS = 2000;
 
 const OPENERS: Partial<Record<NodeJS.Platform, [string, ...string[]]>> = {
@@ -71,7 +74,7 @@ function claimOnWindows(scheme: string, command: string[]): boolean {
   return true;
 }
 
-/** The start doesn't wait for these; a desktop without them has no openers to register with. */
+/** Runs a command without waiting for it. A desktop that lacks it has no openers to register with. */
 function run(command: string, args: string[]): void {
   spawn(command, args, { stdio: "ignore" }).on("error", () => {});
 }

@@ -4,7 +4,7 @@ import { join } from "node:path";
 
 export type FolderName = "appData" | "userData" | "downloads";
 
-/** Where the operating system keeps such files, as Electron finds them. */
+/** The folder that the operating system has for such files, as Electron finds it. */
 export function systemFolder(name: Exclude<FolderName, "userData">): string {
   switch (name) {
     case "appData":

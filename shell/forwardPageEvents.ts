@@ -26,10 +26,10 @@ export function forwardPageEvents(page: EventEmitter, frames: FrameTree, devTool
   });
   on("Page.frameDetached", ({ frameId }) => frames.remove(frameId));
   on("Page.frameStartedNavigating", ({ frameId, url, navigationType }) => {
-    // Of changes within the document only `navigatedWithinDocument` tells every time.
+    // Changes within the document are left to `navigatedWithinDocument`, since only that tells of each one.
     if (!isBlankPage(url) && !/sameDocument/i.test(navigationType)) navigationStarts(frames.get(frameId), url, false);
   });
-  /** The back button must not lead out of the program, to the blank page of a new window. */
+  /** Whether the page follows the blank one of a new window, to which the back button must not lead. */
   let isFirstPage = false;
   const forgetBlankPage = () => {
     if (isFirstPage) devTools.tell("Page.resetNavigationHistory", undefined, sessionId);
@@ -41,7 +41,7 @@ export function forwardPageEvents(page: EventEmitter, frames: FrameTree, devTool
       forgetBlankPage();
     }
     frame.url = fromWeb(url + urlFragment);
-    // DevTools doesn't tell the status; where nothing answers there is an error page and `did-fail-load`.
+    // DevTools doesn't tell the status. If nothing answers, there is an error page and `did-fail-load` instead.
     const status = [200, "OK"];
     if (frame === frames.main) emitEvent(page, "did-navigate", {}, frame.url, ...status);
     const ids = [frame === frames.main, frame.processId, frame.routingId];
@@ -54,13 +54,13 @@ export function forwardPageEvents(page: EventEmitter, frames: FrameTree, devTool
     emitEvent(page, "did-navigate-in-page", {}, frame.url, frame === frames.main, frame.processId, frame.routingId);
   });
 
-  // The blank page of a new window is no page of the program's.
+  // Tells the program of an event, unless it is about the blank page of a new window.
   const ofProgram = (event: string) => {
     if (frames.main.url && !isBlankPage(frames.main.url)) emitEvent(page, event);
   };
   on("Page.domContentEventFired", () => ofProgram("dom-ready"));
   on("Page.loadEventFired", () => {
-    // While the page was already on its way to another address, nothing was forgotten.
+    // The first attempt did nothing if the page was already on its way to another address.
     forgetBlankPage();
     ofProgram("did-finish-load");
   });
@@ -79,7 +79,7 @@ export function forwardPageEvents(page: EventEmitter, frames: FrameTree, devTool
   on("Runtime.consoleAPICalled", ({ type, args, stackTrace }) => {
     const call = stackTrace?.callFrames[0];
     consoleMessage(type, args.map(textOf).join(" "), call?.url, call?.lineNumber);
-    // The browser keeps what was logged for as long as someone might look at it.
+    // The browser would keep the logged objects, since someone might look at them.
     for (const { objectId } of args) if (objectId) devTools.tell("Runtime.releaseObject", { objectId }, sessionId);
   });
   on("Runtime.exceptionThrown", ({ exceptionDetails: { text, exception, url, lineNumber } }) => {

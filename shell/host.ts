@@ -34,14 +34,17 @@ interface Target {
 
 /** Windows that the program has made and the browser hasn't opened yet. */
 const waiting: HostedWindow[] = [];
-/** Windows that the browser has opened and nobody has asked for yet: the first one, while the program gets ready. */
+/**
+ * Windows that the browser has opened before the program has made them. The first one opens while the program gets
+ * ready.
+ */
 const spare: Target[] = [];
 const hosted = new Map<string, HostedWindow>();
 
 let options: LaunchOptions | undefined;
 let running: Promise<Browser> | undefined;
 let requests: Requests | undefined;
-/** Windows that the browser was told to open and hasn't yet. */
+/** How many windows the browser was told to open and hasn't opened yet. */
 let expected = 0;
 
 export function startBrowser(launchOptions: HostOptions): Promise<Browser> {
@@ -64,12 +67,12 @@ export function openWindow(window: HostedWindow): void {
   void running?.then(({ devTools }) => matchWindows(devTools));
 }
 
-/** Whether the window is where it will stay, or has nobody to see it. */
+/** Whether the window opened in its last place, where it stays, or can't be seen at all. */
 export function isInPlace(): boolean {
   return !options || options.headless || lastLook(options.profile).place !== undefined;
 }
 
-/** The next window opens as this one looks. */
+/** Remembers how the window looks, so that the next one opens like it. */
 export function keepLook(look: Look): void {
   if (options) rememberLook(options.profile, look);
 }
@@ -84,11 +87,11 @@ export async function closeWindows({ devTools }: Browser): Promise<void> {
   if (hosted.size > 0) await allClosed.promise;
 }
 
-/** The requests of this page's origin are the program's own from now on. */
+/** Lets the program answer the requests to this page's origin. */
 export async function hostPage(address: string): Promise<void> {
   const browser = await running;
   requests?.intercept(address);
-  // Electron leaves the clipboard open to the program's page.
+  // As under Electron, the program's page may read the clipboard.
   browser?.devTools.tell("Browser.setPermission", {
     permission: { name: "clipboard-read" },
     setting: "granted",
@@ -115,14 +118,14 @@ async function connect(launchOptions: HostOptions): Promise<Browser> {
       devTools.tell("Emulation.setDefaultBackgroundColorOverride", { color: { r, g, b } }, sessionId);
     }
     devTools.tell("Runtime.runIfWaitingForDebugger", undefined, sessionId);
-    // Keyboard and menus of the browser open windows that no part of the program knows.
+    // Only windows that were asked for are kept. Keys and menus of the browser can open others.
     if (expected > 0 && (url === "" || isBlankPage(url))) {
       expected--;
       spare.push({ sessionId, targetId });
       matchWindows(devTools);
     } else {
       devTools.tell("Target.closeTarget", { targetId });
-      // A click on the dock's icon has the browser open a window of its own when there is none.
+      // On macOS, a click on the dock's icon makes the browser open a window when it has none.
       if (hosted.size === 0) launchOptions.onActivate();
     }
   });

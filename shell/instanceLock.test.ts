@@ -7,11 +7,11 @@ import { type Launch, takeInstanceLock } from "./instanceLock.ts";
 test("only the first start on a folder runs, and hears once of each later one", async () => {
   const folder = mkdtempSync(join(tmpdir(), "instance-"));
   const heard: string[] = [];
-  // Of a start that nobody heard, and of one that a power cut has ended.
+  // These are left from a start that nobody heard, and from one that a power cut has ended.
   mkdirSync(join(folder, "launches"));
   writeFileSync(join(folder, "launches", "1.json"), JSON.stringify({ argv: ["old"], workingDirectory: folder }));
   writeFileSync(join(folder, "launches", "2.json"), "{");
-  // Of one that is still writing.
+  // This one is still being written.
   writeFileSync(join(folder, "launches", "3"), "{");
   const start = (name: string) => {
     const launch: Launch = { argv: [name], workingDirectory: folder };
@@ -21,7 +21,7 @@ test("only the first start on a folder runs, and hears once of each later one", 
   expect(readdirSync(join(folder, "launches"))).toEqual(["3"]);
   expect(start("second")).toBe(false);
   await expect.poll(() => heard).toEqual(["first hears second"]);
-  // Two at once.
+  // Two starts come at the same time.
   vi.useFakeTimers({ toFake: ["Date"] });
   for (const [at, later] of ["third", "fourth"].entries()) {
     vi.setSystemTime(at);

@@ -10,7 +10,10 @@ export interface Launch {
 const SQLITE_BUSY = 5;
 const LOOK_EVERY_MS = 500;
 
-/** Kept for the life of the process: the garbage collector would close the file and release the lock. */
+/**
+ * The open lock files. They are kept here because the garbage collector would otherwise close them and release the
+ * locks.
+ */
 const held: DatabaseSync[] = [];
 
 /**
@@ -45,7 +48,7 @@ function onChange(folder: string, listener: () => void): void {
   try {
     watch(folder, { persistent: false }, listener).once("error", look);
   } catch {
-    // The system allows only so many watches, which other programs may have used up.
+    // The system allows only a number of watches, and other programs may have used them up.
     look();
   }
 }
@@ -58,7 +61,7 @@ function takeLaunches(folder: string): Launch[] {
       try {
         return [JSON.parse(readFileSync(path, "utf8")) as Launch];
       } catch {
-        // Cut off when the computer went down; it must not keep the program from starting.
+        // The file was cut off when the computer went down. It must not keep the program from starting.
         return [];
       } finally {
         rmSync(path, { force: true });

@@ -19,7 +19,7 @@ test("a window's channel is for its own page: neither for another that has the a
   expect(await connect(socketUrl, webOrigin)).toBe("open");
   expect(await connect(socketUrl, "https://elsewhere.test")).toContain("401");
   expect(await connect(socketUrl.replace(/[^/]+$/, "guess"), webOrigin)).toContain("401");
-  // Nor can it be reached from the network.
+  // The socket can't be reached from the network either.
   expect(await connect(socketUrl.replace("127.0.0.1", "127.0.0.2"), webOrigin)).not.toBe("open");
 });
 

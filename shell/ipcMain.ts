@@ -28,10 +28,10 @@ export const ipcMain = new ChannelHandlers();
 export interface Sender {
   /** The origin of the pages that may open the window's channel. */
   readonly webOrigin: string | undefined;
-  /** A document has opened its channel. */
+  /** Called when a document has opened its channel. */
   connected(origin: string): void;
   eventDetails(): object;
-  /** A message of the shell's own page script. */
+  /** Called for a message of the shell's own page script. */
   report(kind: string, args: unknown[]): void;
 }
 
@@ -50,13 +50,13 @@ type Send = (message: Message) => void;
 
 const codec = createCodec();
 const senders = new Map<string, Sender>();
-/** How to reach the latest document of each window. */
+/** The functions that send to the latest document of each window. */
 const documents = new Map<Sender, Send>();
 let server: Promise<WebSocketServer> | undefined;
 
 /**
- * Opens the way for a window's documents. Loopback sockets are open to every program of this computer and every page
- * of a browser: only who knows the secret and comes from the window's own origin gets in.
+ * Opens a channel for a window's documents. Every program of this computer and every page of a browser can reach a
+ * loopback socket, so only those that know the secret and come from the window's own origin are let in.
  */
 export async function openChannel(sender: Sender): Promise<Channel> {
   server ??= listen();
@@ -82,7 +82,7 @@ function listen(): Promise<WebSocketServer> {
   });
   created.on("connection", (socket, request) => {
     const sender = senders.get(request.url?.slice(1) ?? "")!;
-    // A tick's end comes after all promises that are settled by then: the answers to many calls travel together.
+    // `nextTick` runs after all promises that are settled by then, so that the answers to many calls travel together.
     const send = codec.sender((frame) => socket.send(frame), process.nextTick);
     documents.set(sender, send);
     sender.connected(request.headers.origin ?? "");
@@ -105,7 +105,7 @@ function take(sender: Sender, send: Send, [kind, ...rest]: Message): void {
     const refuse = (error: unknown) => send(["error", call, `Error invoking remote method '${channel}': ${error}`]);
     ipcMain
       .invoke(channel, Object.assign(new ShellEvent(), sender.eventDetails()), args)
-      // Most calls give nothing, which JSON can only show by leaving it out.
+      // Most calls have no result. JSON can't show `undefined`, so it is left out.
       .then((result) => send(result === undefined ? ["result", call] : ["result", call, result]))
       .catch(refuse);
   } else if (kind === "send") {

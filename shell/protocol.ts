@@ -8,7 +8,10 @@ import { fromWeb, originOf, registerSchemesAsPrivileged, toWeb } from "./address
 
 type Handler = (request: Request) => Response | Promise<Response>;
 
-/** One server for each scheme: the browser opens six connections to a server, and paused audio may hold them all. */
+/**
+ * The servers by scheme. Each scheme has its own, since the browser opens only six connections to a server, and paused
+ * audio may hold them all.
+ */
 const servers = new Map<string, Promise<string>>();
 
 export const protocol: Pick<Protocol, "registerSchemesAsPrivileged" | "handle"> = {
@@ -20,8 +23,9 @@ export const protocol: Pick<Protocol, "registerSchemesAsPrivileged" | "handle"> 
 };
 
 /**
- * Where the browser finds the answer to a request of one of the program's schemes. Streams from there are far quicker
- * than through the DevTools pipe, and the page doesn't see the address, whose secret keeps others on this computer out.
+ * The address at which the browser finds the answer to a request of one of the program's schemes. Streams from there
+ * are far quicker than through the DevTools pipe. The page doesn't see the address, whose secret keeps others on this
+ * computer out.
  */
 export async function answerAddress(scheme: string, address: string): Promise<string | undefined> {
   const base = await servers.get(scheme);
@@ -63,7 +67,7 @@ async function answer(
   const response = await handler(new Request(url, { method, headers, body, duplex: "half" } as RequestInit));
   const answered = Object.fromEntries(response.headers);
   answered["cache-control"] ??= "no-store";
-  // The browser would take this server for the page's own origin.
+  // The browser would take 'self' for the origin of this server, so it is replaced by the page's own.
   const policy = answered["content-security-policy"]?.replaceAll("'self'", originOf(toWeb(url)));
   if (policy) answered["content-security-policy"] = policy;
   outgoing.writeHead(response.status, answered);

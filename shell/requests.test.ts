@@ -9,7 +9,7 @@ import { WebRequest } from "./WebRequest.ts";
 type Paused = Partial<Omit<Protocol.Fetch.requestPausedPayload, "request">> & { url: string; method?: string };
 
 const SERVER = "https://books.test";
-/** Its name ends like the web addresses of the program's own schemes. */
+/** A foreign server whose name ends like the web addresses of the program's own schemes. */
 const OFFICE_SERVER = "https://models.office.internal";
 const allow = (origin = "") => ({ "access-control-allow-origin": [origin] });
 
@@ -98,7 +98,7 @@ test("the browser holds what the program answers, what its hook wants to see, an
   const held = asked.map(({ urlPattern, resourceType }) => [urlPattern, resourceType]);
   const schemes = ["files", "nobody"].flatMap((scheme) => [`${scheme}://*`, `https://${scheme}.*.internal/*`]);
   const patterns = ["https://test.internal/*", ...schemes, `${SERVER}/*`, `${OFFICE_SERVER}/*`];
-  // No other server whose name ends like that.
+  // Requests to other servers whose names end like that aren't held.
   expect(held).toEqual([...patterns.map((pattern) => [pattern, undefined]), ["*", "Document"]]);
 });
 
@@ -124,7 +124,7 @@ test("a request that the page has given up meanwhile harms nobody", async () => 
   browser.send.mockRejectedValueOnce(new Error("Invalid InterceptionId"));
   const request = { url: SERVER, method: "GET", headers: {} };
   browser.emit("Fetch.requestPaused", { requestId: "1", frameId: "main", resourceType: "Image", request });
-  // An error that nobody takes up would fail the test.
+  // An error that nobody handles would fail the test.
   await expect.poll(() => browser.send.mock.settledResults.at(-1)?.type).toBe("rejected");
 });
 
@@ -138,7 +138,7 @@ test("a scheme's answers are for this program's page alone", async () => {
   expect(answer.headers.get("cache-control")).toBe("no-store");
   const gone = await fetch((await answerAddress("files", "files://a/gone")) ?? "");
   expect([gone.status, gone.headers.get("cache-control")]).toEqual([404, "max-age=60"]);
-  // Others of this computer don't know the secret.
+  // Other programs of this computer don't know the secret.
   expect((await fetch(address.replace(/(:\d+\/)[^/]+/, "$1guess"))).status).toBe(404);
   await expect(fetch(address.replace("127.0.0.1", "127.0.0.2"))).rejects.toThrow("fetch failed");
   await expect(fetch((await answerAddress("files", "files://a/broken")) ?? "")).rejects.toThrow("fetch failed");

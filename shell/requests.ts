@@ -7,9 +7,9 @@ import type { WebRequest } from "./WebRequest.ts";
 type Paused = Protocol.Fetch.requestPausedPayload;
 type Headers = Record<string, string[]>;
 
-/** What the windows have to say about a request. */
+/** What has to be known of the windows to decide about a request. */
 export interface Windows {
-  /** The address that a frame's window was told to load, if the frame is a window's main one. */
+  /** The address that a window was told to load, if the frame is its main one. */
   pageAddress(frameId: string): string | undefined;
   /** Whether a page may be left for another address. */
   allowsNavigation(frameId: string, url: string, redirected: boolean): boolean;
@@ -49,7 +49,7 @@ export class Requests {
     });
   }
 
-  /** Settles which requests are paused; again whenever a page or a hook is new. */
+  /** Tells the browser which requests to pause. To be called whenever there is a new page or hook. */
   intercept(pageAddress = this.#pageAddress): void {
     this.#pageAddress = pageAddress;
     const urls = new Set([...interceptedPatterns(pageAddress), ...this.#webRequest.patterns]);
@@ -77,8 +77,8 @@ export class Requests {
   }
 
   /**
-   * Spares the server a pre-flight that the hook answers by itself, whatever the server says: it is shown an empty
-   * answer, and one that it makes into a permission goes to the page at once.
+   * Answers a pre-flight request in the server's place if the hook allows it whatever the server says. To find that
+   * out, the hook is shown an empty answer: if it makes a permission of that, the page gets it at once.
    */
   async #answerPreflight(paused: Paused): Promise<boolean> {
     const details = { ...this.#details(paused), statusCode: 204, statusLine: "HTTP/1.1 204 No Content" };

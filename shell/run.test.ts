@@ -12,12 +12,15 @@ beforeEach(() => {
   writeFileSync(join(folder, "package.json"), '{ "name": "small", "main": "main.mjs" }');
 });
 afterEach(() => {
-  // One that didn't end has failed its test.
+  // A program that still runs has failed its test.
   for (const program of programs.splice(0)) program.kill("SIGKILL");
   rmSync(folder, { recursive: true, force: true, maxRetries: 20 });
 });
 
-/** Ends when it is told to or when nobody is there any more, like a browser, or with `ends`. */
+/**
+ * Makes a stand-in for the browser. It ends when it is told to or when the program is gone, unless `ends` gives it
+ * another script.
+ */
 function browser(ends = ""): string {
   const path = join(folder, "browser");
   const script = `const end = () => {
@@ -31,7 +34,7 @@ function browser(ends = ""): string {
   return path;
 }
 
-/** Runs a main script, and gives what was said by the program and by the shell. */
+/** Runs a main script, and gives what the program and the shell have written. */
 function run(script: string, browserPath = browser(), look = "--headless", env = {}) {
   writeFileSync(join(folder, "main.mjs"), `import { app } from "electron";\n${script}`);
   const args = ["--disable-warning=ExperimentalWarning", join(import.meta.dirname, "run.ts")];
@@ -66,11 +69,11 @@ test.skipIf(process.platform === "win32")(
       const { program, ended, says } = run(TELLS);
       await says("ready");
       await expect.poll(() => existsSync(join(folder, "open"))).toBe(true);
-      // From a terminal it goes to all that run there.
+      // A signal from a terminal reaches all processes that were started there.
       if (end) process.kill(-program.pid!, end);
       else program.disconnect();
       expect(await ended).toEqual({ code: 0, said: "ready\ngoes\n" });
-      // The browser ends in good order, too, as soon as it gets to it.
+      // The browser ends in good order as well, but perhaps a little later.
       await expect.poll(() => existsSync(join(folder, "closed"))).toBe(true);
       for (const name of ["open", "closed"]) rmSync(join(folder, name));
     }
@@ -98,7 +101,7 @@ test.runIf(process.platform === "linux")("a program whose display has ended goes
 });
 
 test.skipIf(process.platform === "win32")("a program without its browser ends, and says why", async () => {
-  // Errors come through a pipe of their own, before or after the rest.
+  // Errors come through a pipe of their own, so they can stand before or after the rest.
   const outcome = ({ code, said }: { code: number; said: string }) => [
     code,
     ...said.replace(folder, "").trim().split("\n").toSorted(),

@@ -8,8 +8,8 @@ import { join, resolve } from "node:path";
 import { pathToFileURL } from "node:url";
 import { setFlagsFromString } from "node:v8";
 
-// A thread that compiles may wait for a garbage collection by this one, and `process.exit` waits for that thread: a second
-// start, which ends while much is being compiled, would sometimes stay for ever.
+// This turns off compiling in other threads. `process.exit` waits for such a thread, which may itself wait for a
+// garbage collection by this one: a second start, which ends while much is being compiled, would sometimes hang.
 setFlagsFromString("--no-concurrent-sparkplug");
 
 enableCompileCache(join(import.meta.dirname, "..", "node_modules", ".cache", "shell"));
@@ -27,7 +27,7 @@ process.argv = [node, appPath, ...given.filter((argument) => argument !== folder
 
 const { app } = await import("./app.ts");
 for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => app.quit());
-// Whoever started this program with a channel to it takes it along.
+// The program ends with the process that started it, if there is a channel to that.
 process.on("disconnect", () => app.quit());
 process.channel?.unref();
 

@@ -39,7 +39,7 @@ test.each([
   browser.emit("Browser.downloadProgress", { guid: "guid", state });
   expect((await done)?.[1]).toBe(told);
   expect(existsSync(target) && readFileSync(target, "utf8")).toBe(told === "completed" && "Wald");
-  // The browser itself removes what was cancelled.
+  // The browser removes cancelled files itself.
   expect(existsSync(arrived)).toBe(state === "canceled");
 });
 

@@ -6,11 +6,11 @@ import { emitEvent } from "./ShellEvent.ts";
 import { WebRequest } from "./WebRequest.ts";
 
 class Session extends EventEmitter {
-  /** Set by the windows, which know when the browser is there. */
+  /** Called when a hook on requests changes. Set by the host of the windows, which knows when the browser is there. */
   onHooksChanged = () => {};
   readonly webRequest = new WebRequest(() => this.onHooksChanged());
 
-  /** Files arrive in `folder` first. */
+  /** Tells the program of downloads. The files arrive in `folder` first. */
   watchDownloads(devTools: DevTools, folder: string): void {
     const items = new Map<string, DownloadItem>();
     devTools.on("Browser.downloadWillBegin", ({ guid, suggestedFilename }) => {

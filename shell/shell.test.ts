@@ -174,7 +174,7 @@ test("after a kill the browser ends by itself, and the page's storage is still t
   await program.page.evaluate(() => localStorage.setItem("kept", "yes"));
   await program.kill();
   await expect.poll(() => readdirSync(join(program.profile, "browser"))).not.toContain("SingletonLock");
-  // The computer may go down while a second start hands itself over.
+  // This file is left when the computer goes down while a second start is handing itself over.
   writeFileSync(join(program.profile, "launches", "cut-off.json"), "");
   await program.start();
   expect(await program.page.evaluate(() => localStorage.getItem("kept"))).toBe("yes");

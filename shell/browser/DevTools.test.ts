@@ -37,7 +37,7 @@ test("messages are understood however the pipe cuts them, and heard by those the
 test("whoever waits for an answer hears that the browser has ended", async () => {
   const { input, output, devTools } = open();
   const answer = devTools.send("Page.enable");
-  // What was being written to it is no fault of the program.
+  // The program isn't at fault if a message was being written when the browser ended.
   for (const pipe of [input, output]) pipe.destroy(new Error("EPIPE"));
   await expect(answer).rejects.toThrow("Page.enable: the browser has ended");
 });

@@ -23,7 +23,7 @@ export class DevTools {
 
   constructor(input: Writable, output: Readable) {
     this.#input = input;
-    // The browser may end while something is being written: `close` tells.
+    // The browser may end while something is being written. `close` tells of that.
     input.on("error", () => {});
     output.on("error", () => {});
     output.on("data", (chunk: Buffer) => this.#read(chunk));
@@ -42,12 +42,12 @@ export class DevTools {
     });
   }
 
-  /** Sends what needs no answer, and may come too late. */
+  /** Sends a command without waiting for an answer. It does no harm if the command comes too late. */
   tell<M extends keyof Commands & keyof Results>(method: M, params?: Commands[M], sessionId?: string): void {
     this.send(method, params, sessionId).catch(() => {});
   }
 
-  /** Hears an event of every session, or of one. Gives the function that ends it. */
+  /** Listens to an event of every session, or of one. The returned function ends that. */
   on<E extends keyof Events>(
     event: E,
     listener: (params: Events[E][0], sessionId: string | undefined) => void,

@@ -1,9 +1,9 @@
-// Plain JavaScript: scripts that run under any Node use this too.
+// This file is plain JavaScript, since scripts that run under any Node use it, too.
 import { accessSync, constants, statSync } from "node:fs";
 import { homedir } from "node:os";
 import { delimiter, join } from "node:path";
 
-/** An installed browser of the Chromium family. */
+/** Finds an installed browser of the Chromium family. */
 export function findBrowser() {
   return candidates().find(isProgram);
 }

@@ -15,7 +15,7 @@ export function lastLook(profile: string): Look {
   try {
     return { ...JSON.parse(readFileSync(fileOf(profile), "utf8")) };
   } catch {
-    // None yet, or a damaged one: the window then opens like the first.
+    // There is no file yet, or a damaged one. The window then opens like the first one ever.
     return {};
   }
 }
@@ -24,6 +24,6 @@ export function rememberLook(profile: string, look: Look): void {
   try {
     writeFileSync(fileOf(profile), JSON.stringify({ ...lastLook(profile), ...look }));
   } catch {
-    // On a full disk the next window only opens like the first.
+    // The disk may be full. The next window then opens like the first one ever.
   }
 }

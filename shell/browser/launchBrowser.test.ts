@@ -26,7 +26,7 @@ afterEach(() => {
   rmSync(folder, { recursive: true });
 });
 
-/** Launches what only notes how it was started, and gives that. */
+/** Starts a stand-in for the browser, which only notes its arguments, and gives these. */
 async function launch(name: string): Promise<string[]> {
   const [executable, profile, notes] = ["browser", name, "notes"].map((file) => join(folder, file)) as [
     string,
@@ -39,7 +39,7 @@ async function launch(name: string): Promise<string[]> {
   return readFileSync(notes, "utf8").split("\n");
 }
 
-/** As a browser leaves it that hasn't ended in good order. */
+/** Makes the lock that a browser leaves when it didn't end in good order. */
 const lock = (profile: string, pid: number | undefined) => symlinkSync(`host-${pid}`, join(profile, "SingletonLock"));
 const isLocked = (profile: string) =>
   lstatSync(join(profile, "SingletonLock"), { throwIfNoEntry: false }) !== undefined;
@@ -49,7 +49,7 @@ test.skipIf(process.platform === "win32")(
   async () => {
     const profile = join(folder, "own");
     const first = await launch("own");
-    // The voice goes on to the next chapter by itself, and a page that was left ends.
+    // Sound may start by itself, since the voice goes on to the next chapter, and a page that was left must end.
     expect(first).toContain("--autoplay-policy=no-user-gesture-required");
     expect(first.find((name) => name.startsWith("--disable-features="))).toMatch(/[=,]BackForwardCache(,|$)/);
     expect(first).toEqual(expect.arrayContaining(["colours ", "--one", "--window-position=-32000,-32000"]));

@@ -42,14 +42,17 @@ const FEATURES_OFF = [
   "DialMediaRouteProvider",
   "AutofillServerCommunication",
   "CertificateTransparencyComponentUpdater",
-  // A document that is left must end: the next one announces itself anew.
+  // With this cache, a document that was left wouldn't end, as the program expects.
   "BackForwardCache",
-  // The page may speak to servers of this computer, as under Electron.
+  // As under Electron, the page may connect to servers on this computer.
   "LocalNetworkAccessChecks",
   "LocalNetworkAccessChecksWebSockets",
 ];
 
-/** A browser that only serves this program: nothing in the background, no questions, no traces of a browser. */
+/**
+ * Switches for a browser that only serves this program: it does nothing in the background, asks no questions and
+ * doesn't look like a browser.
+ */
 const SWITCHES = [
   "--no-first-run",
   "--no-default-browser-check",
@@ -76,8 +79,9 @@ const SWITCHES = [
 ];
 
 /**
- * Where the window opens. The first one ever waits out of sight until the program shows it; but many desktops pull it
- * back into a corner of the screen, from where it would jump. Its page has to be drawn in either case.
+ * Switches for the place of the window. The first one ever waits out of sight until the program shows it. Later ones
+ * open where the last one was, since many desktops pull a hidden window into a corner of the screen, from where it
+ * would jump. The page has to be drawn in either case.
  */
 function firstPlace(profile: string): string[] {
   const { place = [-32000, -32000], size } = lastLook(profile);
@@ -88,13 +92,19 @@ function firstPlace(profile: string): string[] {
   ];
 }
 
-/** Until the page comes, a window on Linux has the colours of the desktop: a bright one would flash at night. */
+/**
+ * Dark colours for the window if it was dark the last time. Until the page comes, a window on Linux has the colours of
+ * the desktop, and a bright one would flash at night.
+ */
 function nightColours(profile: string): Record<string, string> {
   const { ground } = lastLook(profile);
   return ground && Math.max(...ground) < 128 ? { GTK_THEME: "Adwaita:dark" } : {};
 }
 
-/** Chromium builds without Google's keys say so in a bar above the page, unless told that none are wanted. */
+/**
+ * These values say that no Google keys are wanted. Without them, Chromium builds that have no keys complain in a bar
+ * above the page.
+ */
 const ENVIRONMENT = { GOOGLE_API_KEY: "no", GOOGLE_DEFAULT_CLIENT_ID: "no", GOOGLE_DEFAULT_CLIENT_SECRET: "no" };
 
 const PREFERENCES = {
@@ -133,7 +143,7 @@ export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
     ],
     {
       stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
-      // Ctrl+C in the terminal is for this process alone, which then closes the browser in good order.
+      // Ctrl+C in the terminal must only reach this process, which then closes the browser in good order.
       detached: process.platform !== "win32",
       env: {
         ...nightColours(profile),
@@ -158,12 +168,12 @@ export function openFurtherWindow({ name, executable, profile }: LaunchOptions):
   spawn(executable, switches, { stdio: "ignore" }).on("error", () => {});
 }
 
-/** Shows a page in a browser of its own, on a profile that nothing is kept of, until the window is closed. */
+/** Shows a page in a browser with a temporary profile, and waits until its window is closed. */
 export function showUntilClosed(executable: string, page: string): void {
   const profile = mkdtempSync(join(tmpdir(), "window-"));
   const switches = [...SWITCHES, `--user-data-dir=${profile}`, ...systemSwitches(), "--window-size=560,320"];
   spawnSync(executable, [...switches, `--app=data:text/html;charset=utf-8,${encodeURIComponent(page)}`]);
-  // Processes of the browser may still write.
+  // The browser's processes may still write into the folder.
   rmSync(profile, { recursive: true, force: true, maxRetries: 20 });
 }
 
@@ -175,7 +185,7 @@ function systemSwitches(): string[] {
   return switches;
 }
 
-/** Containers often have 64 MB of it, where Chromium crashes on large pages. */
+/** Whether there is enough shared memory. Containers often have 64 MB, with which Chromium crashes on large pages. */
 function hasSharedMemory(): boolean {
   try {
     const { bavail, bsize } = statfsSync("/dev/shm");
@@ -188,7 +198,7 @@ function hasSharedMemory(): boolean {
 async function prepareProfile(profile: string): Promise<void> {
   const preferences = join(profile, "Default", "Preferences");
   if (!existsSync(preferences)) {
-    // What the page stores there is nobody else's business: the folder is the user's own, as Chromium would make it.
+    // Only this user may read the folder, since it holds what the page stores. Chromium would make it like that, too.
     mkdirSync(profile, { recursive: true, mode: 0o700 });
     mkdirSync(join(profile, "Default"), { recursive: true });
     writeFileSync(preferences, JSON.stringify(PREFERENCES));
@@ -197,8 +207,8 @@ async function prepareProfile(profile: string): Promise<void> {
 }
 
 /**
- * After a crash the last run's browser may still be writing its storage, or its lock may name a process that is long
- * gone. Chromium would hand this start over to the one and ask questions about the other.
+ * Waits for the browser of the last run, which may still be writing its storage after a crash, and removes its lock.
+ * Otherwise Chromium would hand this start over to that browser, or ask what to do about a lock whose process is gone.
  */
 async function awaitFormerBrowser(profile: string): Promise<void> {
   const pid = lockHolder(profile);
@@ -224,7 +234,7 @@ function lockHolder(profile: string): number | undefined {
   }
 }
 
-/** The process number alone may have gone to another program since. */
+/** Whether a process is the browser of this profile. Its number may belong to another program by now. */
 function isBrowserOf(pid: number, profile: string): boolean {
   const command =
     process.platform === "linux"

@@ -3,7 +3,7 @@ import { createCodec, type Frame, type Message } from "./createCodec.ts";
 
 const codec = createCodec();
 
-/** Sends messages within one turn, and gives what arrives. */
+/** Sends messages within one turn of the event loop, and gives what arrives. */
 function carry(...messages: Message[]): Message[] {
   const frames: Frame[] = [];
   let flush = () => {};

@@ -40,7 +40,7 @@ export function createCodec(): Codec {
   function isPlain(value: unknown, depth: number): boolean {
     if (typeof value === "string" || typeof value === "boolean" || value === null) return true;
     if (typeof value === "number") return Number.isFinite(value) && !Object.is(value, -0);
-    // The depth also ends a walk through a record that contains itself.
+    // The limit of depth also ends the walk through a record that contains itself.
     if (typeof value !== "object" || depth > MAX_PLAIN_DEPTH) return false;
     if (Array.isArray(value)) {
       for (let index = 0; index < value.length; index++) if (!isPlain(value[index], depth + 1)) return false;
@@ -52,7 +52,10 @@ export function createCodec(): Codec {
     return true;
   }
 
-  /** Records, lists and everything JSON lacks become `[tag, …]`; a second reference to one becomes `["ref", number]`. */
+  /**
+   * Turns a value into JSON. Records, lists and everything that JSON lacks become `[tag, …]`; a second reference to a
+   * value becomes `["ref", number]`.
+   */
   function pack(root: unknown, attachments: Uint8Array[]): unknown {
     const seen = new Map<object, number>();
     const walk = (value: unknown): unknown => {
@@ -186,7 +189,7 @@ export function createCodec(): Codec {
       const [packed, lengths] = JSON.parse(decoder.decode(frame.subarray(4, offset)));
       const attachments = (lengths as number[]).map((length) => {
         offset += length;
-        // A copy: the bytes then have a buffer of their own, as after a structured clone.
+        // The bytes are copied, so that they have a buffer of their own, as after a structured clone.
         return new Uint8Array(frame.subarray(offset - length, offset));
       });
       return [unpack(packed, attachments) as Message];

@@ -53,7 +53,7 @@ beforeEach(() => {
   const settings = { socketUrl: "ws://shell", preloadPath: "", minWidth: 800, minHeight: 600 };
   const fetchSchemes = { media: "https://media.*.internal" };
   electron = createPageModules({ ...settings, fetchSchemes }, codec).require("electron") as Electron;
-  // Here it is called for each link that is followed.
+  // happy-dom calls this for each link that is followed.
   window.open = () => null;
 });
 afterEach(() => {
@@ -70,7 +70,7 @@ test.each([
   vi.spyOn(console, "error").mockReturnValue();
   vi.stubGlobal("top", window);
   const settings = { socketUrl: "ws://shell", preloadPath: "bridge.cjs", minWidth: 0, minHeight: 0, fetchSchemes: {} };
-  // As the browser runs it.
+  // The browser runs the script like this.
   new Function(preloadSource(settings, origin, preload))();
   await Promise.resolve();
   expect(sent.map(([kind, error]) => [kind, (error as Error).message])).toEqual(told);
@@ -117,7 +117,7 @@ test("an event reaches every listener that is still there, also after one that f
   const reported = vi.fn();
   vi.stubGlobal("reportError", reported);
   electron.ipcRenderer.on("news", gone!);
-  // Whoever listens twice is still there after one goodbye.
+  // A listener that was added twice is still there after it was removed once.
   for (const _time of [1, 2]) electron.ipcRenderer.on("news", stays!);
   electron.ipcRenderer.removeListener("news", stays);
   for (const _time of [1, 2]) electron.ipcRenderer.removeListener("news", gone);

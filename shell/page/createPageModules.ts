@@ -1,7 +1,7 @@
 import type { Codec, Frame, Message } from "./createCodec.ts";
 
 export interface PageSettings {
-  /** Where this document's messages go; holds the window's secret. */
+  /** The address to which this document sends its messages. It holds the window's secret. */
   socketUrl: string;
   preloadPath: string;
   /** Schemes whose addresses the page may fetch, each with the start of the web address that stands for it. */
@@ -55,7 +55,7 @@ export function createPageModules(settings: PageSettings, codec: Codec) {
       try {
         take(message);
       } catch (error) {
-        // One listener's failure must not keep the other messages back.
+        // A listener that fails must not keep the other messages back.
         reportError(error);
       }
     }
@@ -96,7 +96,8 @@ export function createPageModules(settings: PageSettings, codec: Codec) {
     },
   };
 
-  // Chromium fetches no address of a scheme it doesn't know.
+  // The page's own schemes are fetched by their web addresses, since Chromium doesn't fetch from a scheme that it
+  // doesn't know.
   const plainFetch = window.fetch;
   const toWeb = (address: string) => {
     const [, scheme = "", host = "", rest = ""] = /^([a-z][a-z0-9+.-]*):\/\/([^/?#]*)(.*)$/is.exec(address) ?? [];
@@ -109,7 +110,8 @@ export function createPageModules(settings: PageSettings, codec: Codec) {
     return plainFetch.call(window, input instanceof Request ? new Request(web, input) : web, init);
   };
 
-  // The browser does play sound of such a scheme, but fails at the first jump to another place in it.
+  // Media get the web address, too. The browser can play sound from an unknown scheme, but fails when the reader jumps
+  // to another place in it.
   const source = Object.getOwnPropertyDescriptor(HTMLMediaElement.prototype, "src")!;
   Object.defineProperty(HTMLMediaElement.prototype, "src", {
     ...source,
@@ -118,7 +120,7 @@ export function createPageModules(settings: PageSettings, codec: Codec) {
     },
   });
 
-  // Links out of the window would open a second one, or a question of the browser's, before the shell could refuse.
+  // Links to new windows are given to the shell, before the browser opens a window or asks about one.
   window.open = (url = "about:blank", name = "", features = "") => {
     post("open", new URL(url, document.baseURI).href, name, features);
     return null;
@@ -141,14 +143,14 @@ export function createPageModules(settings: PageSettings, codec: Codec) {
     if (event.button === 1) followLink(event);
   });
 
-  // The browser's own menu offers what makes no sense in a program; in text fields it is of use.
+  // The browser's own menu makes no sense in a program, except in text fields.
   window.addEventListener("contextmenu", (event) => {
     const target = event.composedPath()[0];
     const isText = target instanceof HTMLElement && (target.isContentEditable || target.matches("input, textarea"));
     if (!isText) event.preventDefault();
   });
 
-  // The browser knows no smallest size for its windows.
+  // The page watches the smallest size of the window, since the browser knows none.
   window.addEventListener("resize", () => {
     if (window.outerWidth < settings.minWidth || window.outerHeight < settings.minHeight) {
       post("small", window.outerWidth, window.outerHeight);

@@ -21,7 +21,7 @@ test("a link has no address while the pointer or the keyboard is on it, until it
   expect(document.body.innerHTML).toBe(before);
 
   happens("mouseover", second);
-  // The page leads elsewhere meanwhile.
+  // The page changes the link meanwhile.
   second?.setAttribute("href", "/c");
   happens("mouseover", document.querySelector("p"));
   expect(second?.outerHTML).toBe('<a href="/c">two</a>');

@@ -1,17 +1,16 @@
 /**
- * A browser writes the address of the link under the pointer, or with the focus, into a corner of its window, which the
- * window of a program doesn't do. No switch turns that off, so such a link has no address until it is pressed.
- *
- * The source text of this function runs in the page, so it uses nothing from outside itself.
+ * Keeps the browser from showing the address of the link under the pointer, or with the focus, in a corner of the
+ * window, as a program's window doesn't do. No switch turns that off, so such a link has no address until it is
+ * pressed.
  */
 export function hideLinkAddresses(): void {
   if (navigator.userAgent.includes("Headless")) return;
-  /** What each link has lost, and what it got so as to stay a link that can be reached. */
+  /** The address that each link has lost, and the attributes that it got so that it can still be reached. */
   const hidden = new Map<Element, { address: string; standIns: string[] }>();
   const giveBack = (link: Element) => {
     const { address = "", standIns = [] } = hidden.get(link) ?? {};
     hidden.delete(link);
-    // The page may have set a new one meanwhile.
+    // The page may have set a new address meanwhile.
     if (!link.hasAttribute("href")) link.setAttribute("href", address);
     for (const name of standIns) link.removeAttribute(name);
   };
@@ -25,7 +24,8 @@ export function hideLinkAddresses(): void {
     link.removeAttribute("href");
   };
   const hideFocused = () => {
-    // Only the keyboard's focus shows an address. One that comes with a press must not take it away from the click.
+    // Only focus by the keyboard shows an address. A link that gets the focus by a press needs its address for the
+    // click.
     if (document.activeElement?.matches(":focus-visible")) hide(document.activeElement);
   };
   const onPointer = ({ target }: Event) => {
