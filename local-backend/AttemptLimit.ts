@@ -9,7 +9,10 @@ export class AttemptLimit {
     this.#spanMs = spanMs;
   }
 
-  /** Counts one more, before its outcome is known: parallel attempts are no way round the limit. */
+  /**
+   * Whether one more attempt is allowed. It is counted before its outcome is known, so that parallel attempts can't get
+   * round the limit.
+   */
   admits(key: string): boolean {
     const now = Date.now();
     for (const [known, { endsAt }] of this.#counts) if (endsAt <= now) this.#counts.delete(known);

@@ -2,42 +2,42 @@ import { setTimeout as sleep } from "node:timers/promises";
 import type { MiddlewareHandler } from "hono";
 import type { Env } from "./Env.ts";
 
-/** What the next requests meet, for tests. */
+/** What happens to the next requests in a test. */
 export interface PlannedAnswer {
   /** A path without its query; `*` stands for any characters. */
   path: string;
   method?: string;
-  /** Answered instead of the real one, which is then not carried out. */
+  /** This status is answered, and the request isn't carried out. */
   status?: number;
   body?: unknown;
-  /** After which it is only carried out if somebody still waits for it. */
+  /** How long the request waits. Then it is only carried out if the client still waits for it. */
   delayMs?: number;
   /** Carries the request out and cuts the connection before the answer. */
   lose?: boolean;
-  /** For how many requests; one by default. */
+  /** How many requests this is for; one by default. */
   times?: number;
 }
 
 export interface LoggedRequest {
-  /** When it was carried out, after any delay. */
+  /** When the request was carried out, after any delay. */
   at: string;
   method: string;
-  /** With its query. */
+  /** The path with its query. */
   path: string;
   /** Null for an answer that was lost. */
   status: number | null;
   headers: Record<string, string>;
-  /** Whose token it carried. */
+  /** The account whose token the request carried. */
   accountId: string | null;
   body: string;
 }
 
-/** "refuse": nobody listens. "drop": connections open and break. */
+/** "refuse": nobody listens on the port. "drop": connections open and break. */
 export type OutageMode = "refuse" | "drop";
 
 /** Faults on demand, and a log of what arrived. Exists only where a test asked for it. */
 export class Control {
-  /** Where the same can be asked for over HTTP. */
+  /** The address at which another process can ask for the same over HTTP. */
   address = "";
   readonly requests: LoggedRequest[] = [];
   readonly setOutage: (mode: OutageMode | null) => Promise<void>;
@@ -52,7 +52,7 @@ export class Control {
     this.#plans.push({ ...plan, pattern: new RegExp(`^${parts.join(".*")}$`), left: plan.times ?? 1 });
   }
 
-  /** Back to a well-behaved backend with an empty log. */
+  /** Drops all planned faults and empties the log. */
   async reset(): Promise<void> {
     this.#plans.length = 0;
     this.requests.length = 0;
@@ -84,7 +84,7 @@ export class Control {
     const plan = this.#takePlan(method, path);
     if (plan?.delayMs) await sleep(plan.delayMs);
     logged.at = new Date().toISOString();
-    // Whoever gave up meanwhile may have sent something newer since.
+    // A client that gave up may have sent something newer since, so the old request isn't carried out.
     if (c.env.outgoing.destroyed) return c.body(null, 408);
     if (plan?.status) {
       logged.status = plan.status;

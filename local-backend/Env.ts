@@ -8,12 +8,12 @@ export interface Env {
   Variables: { account?: Account };
 }
 
-/** Where this server is reached. The address of a request is what its sender claims. */
+/** The origin of this server, by its port. The address in a request is only what its sender claims. */
 export function ownOrigin(c: Context<Env>): string {
   return `http://127.0.0.1:${c.env.incoming.socket.localPort}`;
 }
 
-/** Behind `signedInOnly`. */
+/** What requests carry once they are known to come from a signed-in account. */
 export interface SignedInEnv extends Env {
   Variables: { account: Account };
 }

@@ -27,7 +27,7 @@ afterEach(() => void vi.useRealTimers());
 const passMinutes = (minutes: number) => vi.setSystemTime(Date.now() + minutes * MINUTE);
 const lastCode = () => mails.at(-1)?.code ?? "";
 
-/** 200, or the status that it is refused with. */
+/** The status that an attempt is answered with: 200 if it isn't refused. */
 async function outcome(attempt: () => unknown): Promise<number> {
   try {
     await attempt();
@@ -58,7 +58,7 @@ test("of two sign-ups with an address the later one counts, and its code for a q
   }) as [string, string];
   passMinutes(14);
   expect(accounts.verifyCode(userId, code).userId).toBe(userId);
-  // Nothing is left of the other one.
+  // Nothing is left of the other registration.
   expect(await outcome(() => accounts.verifyCode(first.userId, otherCode))).toBe(400);
 });
 
@@ -148,7 +148,7 @@ test("each way to sign in with an address opens an account of its own", async ()
   expect(google.userId).not.toBe(userId);
   expect(await outcome(() => accounts.signIn(ANNA, "another"))).toBe(401);
   expect(await accounts.signIn(ANNA, "secret")).toMatchObject({ userId });
-  // However often: only wrong passwords are counted.
+  // Only wrong passwords are counted, so a right one works any number of times.
   for (let time = 1; time <= 11; time++) {
     expect((await accounts.vouch("google", ANNA, "another")).userId).toBe(google.userId);
   }

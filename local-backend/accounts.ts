@@ -43,12 +43,12 @@ const COLUMNS = "id, sign_in AS signIn, email, email_verified AS emailVerified, 
 
 export type Accounts = ReturnType<typeof openAccounts>;
 
-/** Who may sign in, and how. No password, code, link or token is kept as such. */
+/** Keeps the accounts and their ways to sign in. Passwords, codes, links and tokens are only stored as digests. */
 export function openAccounts(db: Db, sendMail: SendMail) {
   const signIns = new AttemptLimit(10, 15 * MINUTE_MS);
   const registrations = new AttemptLimit(5, 60 * MINUTE_MS);
   const recoveries = new AttemptLimit(5, 60 * MINUTE_MS);
-  /** Counts on when a new code is sent. */
+  /** The limit of wrong codes for an account. A new code doesn't start the count anew. */
   const codeTries = new AttemptLimit(3 * CODE_MAX_FAILURES, 60 * MINUTE_MS);
 
   const byEmail = db.prepare<[signIn: string, email: string], StoredAccount>(
@@ -106,7 +106,10 @@ export function openAccounts(db: Db, sendMail: SendMail) {
     return { userId, sessionToken };
   }
 
-  /** With a `challenge` the secret alone opens nothing: it also takes what the challenge is the digest of. */
+  /**
+   * Makes the secret of a one-time link. With a `challenge`, using it also takes the text that the challenge is the
+   * digest of.
+   */
   function openLink(
     userId: string,
     purpose: LinkPurpose,
@@ -118,7 +121,7 @@ export function openAccounts(db: Db, sendMail: SendMail) {
     return secret;
   }
 
-  /** Sends a code unless one has just gone out; answers the seconds until another can. */
+  /** Sends a code unless one has just gone out. Gives the seconds until another one can be sent. */
   function sendCode(userId: string, email: string): number {
     const wait = (codeOf.get(userId)?.sentAt ?? 0) + CODE_PAUSE_MS - Date.now();
     if (wait > 0) return Math.ceil(wait / 1000);
@@ -140,7 +143,7 @@ export function openAccounts(db: Db, sendMail: SendMail) {
     const link = takeLink.get(linkDigest(secret), userId, "reset");
     if (!link || link.expiresAt <= Date.now()) refuse(400, "expired");
     db.prepare("UPDATE accounts SET password_hash = ? WHERE id = ?").run(passwordHash, userId);
-    // Whoever knew the old password is out.
+    // Everybody who signed in with the old password is signed out.
     db.prepare("DELETE FROM sessions WHERE user_id = ?").run(userId);
     db.prepare("DELETE FROM one_time_links WHERE user_id = ?").run(userId);
   });
@@ -199,7 +202,7 @@ export function openAccounts(db: Db, sendMail: SendMail) {
       deleteSession.run(digestOf(token));
     },
 
-    /** Sends a link to the page at `resetPage`. Says nothing about whether the address has an account. */
+    /** Sends a link to the page at `resetPage`. Doesn't tell whether the address has an account. */
     requestReset(address: string, resetPage: string): void {
       const email = address.trim().toLowerCase();
       const account = byEmail.get("password", email);
@@ -217,8 +220,8 @@ export function openAccounts(db: Db, sendMail: SendMail) {
     },
 
     /**
-     * What an outside provider does: makes sure who it is. The first password given for an address is its own from
-     * then on, so that accounts stay apart. Answers the fields of the return link.
+     * Stands in for an outside provider, which makes sure who somebody is. The first password that is given for an
+     * address belongs to it from then on, so that accounts stay apart. Gives the fields of the return link.
      */
     async vouch(
       provider: string,
@@ -245,7 +248,7 @@ export function openAccounts(db: Db, sendMail: SendMail) {
     /** Turns a return link into a session: once, and within ten minutes. */
     exchange(userId: string, secret: string, verifier: string | null): Session & { newAccount: boolean } {
       const challenge = verifier === null ? "" : digestOf(verifier).toString("hex");
-      // A program may send its verifier for a sign-in that was begun without one.
+      // A program may send a verifier for a sign-in that was begun without a challenge.
       const link =
         takeLink.get(linkDigest(secret, challenge), userId, "exchange") ??
         takeLink.get(linkDigest(secret), userId, "exchange");
@@ -264,8 +267,8 @@ export function openAccounts(db: Db, sendMail: SendMail) {
 }
 
 /**
- * Both stand on command lines that other users of the computer can read. The sign between them occurs in neither, so that
- * the two glued together are no secret without a challenge.
+ * The digest of a one-time secret with its challenge. Other users of the computer can read both on command lines. The
+ * colon occurs in neither, so the two together can't pass for a secret without a challenge.
  */
 function linkDigest(secret: string, challenge = ""): Buffer {
   return digestOf(`${secret}:${challenge}`);

@@ -7,8 +7,8 @@ export type AnswerOnce = (c: Context<SignedInEnv>, carryOut: () => unknown) => R
 const MAX_ID_LENGTH = 200;
 
 /**
- * Carries a request out once per `X-Request-Id` of its account: the program repeats what it got no answer to, and is
- * given the first result then. Row and answer are committed together.
+ * Carries a request out only once for each `X-Request-Id` of an account. The program repeats requests that got no
+ * answer, and then gets the first result. A row and its answer are committed together.
  */
 export function createAnswerOnce(db: Db): AnswerOnce {
   const findAnswer = db

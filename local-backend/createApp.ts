@@ -30,7 +30,7 @@ const API = "/api/v1";
 const SHELF = `${API}/users/me/books`;
 const MIB = 2 ** 20;
 const MAX_BODY_BYTES = MIB;
-/** A text of 100 MiB with its JSON escapes, and a cover. */
+/** Room for a text of 100 MiB with its JSON escapes, and for a cover. */
 const MAX_UPLOAD_BYTES = 160 * MIB;
 const MAX_UPLOADS_AT_ONCE = 2;
 
@@ -44,7 +44,7 @@ export interface AppParts {
   sendMail: SendMail;
   returnScheme: string;
   control?: Control;
-  /** Part of the database can't be read. */
+  /** Called when a part of the database can't be read. */
   onDamage?: () => void;
 }
 
@@ -64,7 +64,7 @@ export function createApp({ db, sendMail, returnScheme, control, onDamage }: App
   app.notFound((c) => c.json({}, 404));
 
   app.use(noForeignPages);
-  // The program lets its own page through by itself; here a pre-flight request is only kept out of the log.
+  // The program allows its own page these requests itself. Here, pre-flight requests are only kept out of the log.
   app.options("*", (c) => c.body(null, 204));
   // There are no cookies: a page can act for an account only if it holds its token.
   app.use(async (c, next) => {
@@ -103,8 +103,8 @@ export function createApp({ db, sendMail, returnScheme, control, onDamage }: App
 }
 
 /**
- * Each holds its whole body in memory: an account's further ones wait, unread, for their turn. No account waits for
- * another's, which may never end.
+ * Limits how many uploads of an account run at once, since each one holds its whole body in memory. Others wait,
+ * unread, for their turn. No account waits for another's uploads, which may never end.
  */
 function limitedUploads(maxAtOnce: number): MiddlewareHandler<SignedInEnv> {
   const lines = new Map<string, UploadLine>();
@@ -118,7 +118,7 @@ function limitedUploads(maxAtOnce: number): MiddlewareHandler<SignedInEnv> {
     try {
       await next();
     } finally {
-      // The turn passes on, or is free again.
+      // The next upload gets the turn, or it is free again.
       const first = line.waiting.shift();
       if (first) first();
       else line.running -= 1;
@@ -127,7 +127,10 @@ function limitedUploads(maxAtOnce: number): MiddlewareHandler<SignedInEnv> {
   };
 }
 
-/** The HTTP parser holds a body to its announced length, so that is all there is to check. */
+/**
+ * Refuses bodies that are too large. Checking the announced length is enough, since the HTTP parser holds a body to
+ * that.
+ */
 const boundedBodies: MiddlewareHandler<Env> = async (c, next) => {
   if (c.req.header("Transfer-Encoding")) refuse(411);
   const isUpload = c.req.method === "POST" && c.req.path === SHELF && c.var.account !== undefined;

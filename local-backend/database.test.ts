@@ -43,7 +43,7 @@ test("a damaged database loses what can't be read, and nobody is signed out", as
   await first.close();
 
   const end = readFileSync(join(dataDir, "backend.db")).lastIndexOf("rain rain");
-  // In the midst of the pages that the long text fills.
+  // This damages a page in the middle of the long text.
   overwrite((Math.floor(end / PAGE) - 3) * PAGE);
   const server = spawn(process.execPath, [join(import.meta.dirname, "server.ts"), `--data-dir=${dataDir}`], {
     stdio: ["pipe", "pipe", "ignore"],
@@ -52,7 +52,7 @@ test("a damaged database loses what can't be read, and nobody is signed out", as
   const [whereItListens] = await once(createInterface({ input: server.stdout }), "line");
   const damaged: LocalBackend = JSON.parse(whereItListens);
   expect(await ask(damaged, kept, undefined, token)).toMatchObject({ book: { title: "Kept" } });
-  // It ends with the first answer that it can't give, and is started again.
+  // The server ends with the first answer that it can't give, and is then started again.
   await ask(damaged, lost, undefined, token).catch(() => {});
   expect(await ended).toEqual([1, null]);
 
@@ -86,7 +86,7 @@ test("a database that is whole is never mended, whatever else keeps it from open
   db.close();
   const files = readdirSync(dataDir);
   expect(() => openDatabase(dataDir)).toThrow("user_id");
-  // So says a connection whose drive was away.
+  // A connection whose drive was away reports damage where there is none.
   mendDatabaseIn(dataDir);
   expect(readdirSync(dataDir)).toEqual(files);
   expect(console.error).not.toHaveBeenCalled();

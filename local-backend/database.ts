@@ -202,10 +202,10 @@ CREATE TABLE IF NOT EXISTS client_logs (
 ) STRICT;
 `;
 
-/** The rows of all accounts, in one file of the folder; in memory without one. */
+/** Opens the database of all accounts, which is one file in the folder, or in memory if no folder is given. */
 export function openDatabase(dataDir?: string): Db {
   if (!dataDir) return open(":memory:");
-  // Nobody else on this computer has business in there.
+  // Other users of this computer must not read the folder.
   mkdirSync(dataDir, { recursive: true, mode: 0o700 });
   const path = databasePath(dataDir);
   try {
@@ -218,10 +218,10 @@ export function openDatabase(dataDir?: string): Db {
   }
 }
 
-/** Nobody may have the database open. */
+/** Saves what can be read of a damaged database. Nobody may have it open meanwhile. */
 export function mendDatabaseIn(dataDir: string): void {
   const path = databasePath(dataDir);
-  // A connection whose drive was away calls a whole one damaged.
+  // A connection whose drive was away may have called a whole database damaged.
   if (!isHalfMended(path) && isWhole(path)) return;
   mendDatabase(path);
   console.error(`The accounts' database was damaged. What could be read of it is in ${path}, the old file beside it.`);
@@ -235,7 +235,7 @@ function open(path: string): Db {
   const db = new Database(path, { timeout: BUSY_TIMEOUT_MS });
   try {
     db.pragma("journal_mode = WAL");
-    // The program forgets a write once it was accepted here: it must be on the disk by then.
+    // The program forgets a write once it was accepted here, so it must be on the disk by then.
     db.pragma("synchronous = FULL");
     db.pragma("foreign_keys = ON");
     db.function("fold", { deterministic: true }, (text) => fold(String(text ?? "")));

@@ -6,7 +6,7 @@ const PUBLISHERS = ["Regen & Söhne", "Harbour Press", "Éditions du Pont", "Cas
 const SUBJECTS = ["Novel", "Short stories", "Travel", "Family", "The sea", "Winter"];
 const NEWEST_YEAR = 2020;
 
-/** There is no register of books on this computer: what an ISBN stands for is made up, and always the same. */
+/** Makes up an edition for an ISBN, always the same one, since there is no register of books on this computer. */
 export function findEdition(isbn: string | null | undefined): Edition {
   if (!isbn) return { publisher: null, publishedYear: null, subjects: null };
   const number = [...isbn].reduce((sum, character, at) => sum + character.charCodeAt(0) * (at + 1), 0);

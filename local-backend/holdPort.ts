@@ -2,8 +2,8 @@ import { once } from "node:events";
 import { type AddressInfo, connect, createServer } from "node:net";
 
 /**
- * Keeps the system from giving a port away on which nobody listens for a while: a connection goes out from it. Gives the
- * way to let go of it.
+ * Keeps a port on which nobody listens for a while from being given to another program, by a connection that goes out
+ * from it. The returned function lets go of the port.
  */
 export async function holdPort(host: string, port: number): Promise<() => void> {
   const other = createServer((connection) => connection.on("error", () => {})).listen(0, host);

@@ -11,13 +11,13 @@ const WINDOW_DAYS = new Map([
 const MAX_PAGE_SIZE = 1000;
 
 export interface ListQuery {
-  /** -1 for no limit. */
+  /** How many rows a page has; -1 for no limit. */
   limit: number;
   offset: number;
-  /** Folded; null for all. */
+  /** The searched text, folded; null for all rows. */
   q: string | null;
   lang: string | null;
-  /** Start of the time window, or a time before everything. */
+  /** The start of the time window; empty, which is before all times, without one. */
   since: string;
 }
 

@@ -169,7 +169,7 @@ test("a reset link opens a page here, works once and ends every session", async 
   expect(link).toMatch(`${backend.origin}/reset-password?userId=${userId}&secret=`);
   const page = await fetch(link, { headers: { "Accept-Language": "la, de-AT;q=0.9, en" } });
   expect(await page.text()).toContain("Neues Passwort");
-  // Its address holds the secret: no other site learns it, nor can one lay itself over the page.
+  // The page's address holds the secret, so no other site may learn it or lay itself over the page.
   expect(page.headers.get("Referrer-Policy")).toBe("same-origin");
   expect(page.headers.get("Cache-Control")).toBe("no-store");
   expect(page.headers.get("Content-Security-Policy")).toContain("frame-ancestors 'none'");
@@ -188,7 +188,7 @@ test("a reset link opens a page here, works once and ends every session", async 
 
   expect((await client(sessionToken)("GET", "/auth/me")).status).toBe(401);
   expect((await anyone("POST", "/auth/login", ben)).status).toBe(401);
-  // However often: only wrong passwords are counted.
+  // Only wrong passwords are counted, so a right one works any number of times.
   for (let time = 1; time <= 11; time++) {
     expect((await anyone("POST", "/auth/login", { ...ben, password: "Sonne34" })).status).toBe(200);
   }
@@ -204,7 +204,7 @@ test("a provider sign-in returns to the program with a secret that works once", 
     const link = answer.headers.get("Refresh")?.replace("0; url=", "");
     return { status: answer.status, fields: link && Object.fromEntries(new URL(link).searchParams), link };
   };
-  // Nobody is refused before they have tried.
+  // The page shows no error before somebody has tried.
   expect(await (await fetch(page)).text()).not.toContain('role="alert"');
   const first = await signIn("nurhier");
   expect(first.link).toMatch(/^corvane-test:\/\/oauth\?/);
@@ -220,13 +220,14 @@ test("a provider sign-in returns to the program with a secret that works once", 
     method: "POST",
     body: new URLSearchParams({ email: "ida@a.test", password: "a" }),
   });
-  // Nobody types an address twice.
+  // The typed address stays in the form.
   expect(await tooShort.text()).toMatch(/at least 6 characters[\s\S]*value="ida@a.test"/);
   expect((await signIn("geraten")).status).toBe(401);
   const second = await anyone("POST", "/auth/oauth/exchange", (await signIn("nurhier")).fields);
   expect(second.body).toMatchObject({ userId: session.body.userId, newAccount: false });
 
-  // Others may have read the link on its way, and the challenge before: only who began the sign-in can finish it.
+  // Others may have read the link on its way, and the challenge before. Only the program that began the sign-in can
+  // finish it.
   const challenge = createHash("sha256").update("verifier").digest("hex");
   const fields = (await signIn("nurhier", challenge)).fields as { secret: string };
   const finish = async (proof: object) =>
@@ -241,7 +242,7 @@ test("a provider sign-in returns to the program with a secret that works once", 
   for (const guess of guesses) expect(await finish(guess)).toBe(401);
   expect(await finish({ verifier: "verifier" })).toBe(200);
 
-  // Whoever has guessed too often is told so on the same page.
+  // After too many wrong passwords, the same page says so.
   let guessed: Response;
   do
     guessed = await fetch(page, {
@@ -257,7 +258,7 @@ async function unfinishedUploads(server: LocalBackend) {
   const post = { method: "POST", headers: { Authorization: "", "Content-Type": "application/json" } };
   const { sessionToken } = await (await fetch(`${server.origin}/api/v1/auth/guest`, post)).json();
   post.headers.Authorization = `Bearer ${sessionToken}`;
-  /** By title. */
+  /** The titles of the finished uploads. */
   const done: string[] = [];
   const begin = async (title: string) => {
     const body = JSON.stringify(upload(title));
@@ -276,7 +277,7 @@ async function unfinishedUploads(server: LocalBackend) {
       },
     };
   };
-  /** Long enough for an upload that isn't held up. */
+  /** Waits long enough for an upload that isn't held up. */
   const aWhile = async () => {
     for (let round = 0; round < 20; round++) await fetch(`${server.origin}/api/v1/auth/me`, { headers: post.headers });
   };
@@ -284,7 +285,7 @@ async function unfinishedUploads(server: LocalBackend) {
 }
 
 test("two uploads of an account are read at a time, and its others get their turn", async () => {
-  // The log of requests would read them all.
+  // The server has no log of requests, which would read all uploads.
   const server = await startLocalBackend();
   const { begin, aWhile, done } = await unfinishedUploads(server);
   const [a, b, c, d] = [await begin("A"), await begin("B"), await begin("C"), await begin("D")];
@@ -294,7 +295,7 @@ test("two uploads of an account are read at a time, and its others get their tur
   await a.finish();
   await expect.poll(() => done).toEqual(["A", "C"]);
   await d.finish();
-  // B has never ended, and there is room for one beside it.
+  // B never ends, but there is room for one upload beside it.
   const [e, f] = [await begin("E"), await begin("F")];
   void f.finish();
   await aWhile();
@@ -368,7 +369,7 @@ test("the shelf pages, filters, sorts and counts without the texts", async () =>
   });
   const picture = await fetch(backend.origin + page.books[0].coverUrl);
   expect([picture.headers.get("Content-Type"), await picture.text()]).toEqual(["image/png", "image"]);
-  // The program's page comes from elsewhere.
+  // The program's page has another origin, and may show the picture.
   expect(picture.headers.get("Cross-Origin-Resource-Policy")).toBe("cross-origin");
 
   const detail = (await ask("GET", `/users/me/books?id=${zola}&touch=1`)).body;
@@ -390,7 +391,7 @@ test("a closing page saves its position without a session, and nothing else", as
   expect((await ask("GET", `/users/me/books?id=${bookId}`)).body.progress).toEqual({ anchorText: null, rawStart: 9 });
   expect((await anyone("POST", "/users/me/books", { ...beacon, bookId: "guessed" })).status).toBe(401);
   expect((await anyone("POST", "/users/me/books", upload("Eindringling"))).status).toBe(401);
-  // Whoever is signed in may send a long book; nobody else keeps the backend busy with one.
+  // Only signed-in accounts may send a body as long as a book.
   const long = upload("Epos", { text: "Es war einmal. ".repeat(1_500_000) });
   expect((await anyone("POST", "/users/me/books", long)).status).toBe(413);
   expect((await ask("POST", "/users/me/books", long)).status).toBe(200);
@@ -654,7 +655,7 @@ test("of the words to review, those of one book or kind are given, and those tha
     new Set([`${german},2`, `${french},1`]),
   );
 
-  // What books leave behind stays apart by its language.
+  // Words of deleted books are counted by their language.
   for (const id of [german, french]) await ask("DELETE", `/users/me/books?id=${id}`);
   const left = (await ask("GET", "/vocabulary/summary")).body.books;
   expect(left.map(({ language, count }: Record<string, unknown>) => `${language} ${count}`).sort()).toEqual([

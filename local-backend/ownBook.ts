@@ -9,7 +9,7 @@ export interface OwnBook {
   language: string;
 }
 
-/** Finds a book of the asking account. Another account's book is as unknown as one that never was. */
+/** Finds a book of the asking account. Another account's book is treated like one that doesn't exist. */
 export type FindOwnBook = (c: Context<SignedInEnv>, bookId: string) => OwnBook;
 
 export function createFindOwnBook(db: Db): FindOwnBook {

@@ -4,14 +4,14 @@ import { refuse } from "./refuse.ts";
 const SHORT_TEXT = 1000;
 export const LONG_TEXT = 200_000;
 
-/** The JSON object that a request carries. */
+/** Reads the JSON object that a request carries. */
 export async function readBody(c: Context): Promise<RequestBody> {
   const fields: unknown = await c.req.json().catch(() => refuse(400, "The body is not JSON."));
   if (typeof fields !== "object" || fields === null || Array.isArray(fields)) refuse(400, "A JSON object is expected.");
   return new RequestBody(fields as Record<string, unknown>);
 }
 
-/** Checks each field as it is taken: what a route reads is of the right kind and size. */
+/** The fields of a request's body. Each one is checked for its kind and size when it is read. */
 export class RequestBody {
   readonly #fields: Record<string, unknown>;
 
@@ -27,7 +27,7 @@ export class RequestBody {
     return this.optionalText(name, maxLength) ?? refuse(400, `${name}: a text is expected.`);
   }
 
-  /** Null and absent are one. */
+  /** A text, or null if the field is null or missing. */
   optionalText(name: string, maxLength = SHORT_TEXT): string | null {
     const value = this.#fields[name] ?? null;
     if (value !== null && (typeof value !== "string" || value.length > maxLength)) {
@@ -60,7 +60,7 @@ export class RequestBody {
     return values.find((known) => known === value) ?? refuse(400, `${name}: one of ${values.join(", ")} is expected.`);
   }
 
-  /** A record or list that is kept as it came, as JSON text. */
+  /** A record or list as JSON text, unchanged. */
   json(name: string, maxLength = LONG_TEXT): string | null {
     const value = this.#fields[name] ?? null;
     if (value === null) return null;
@@ -69,7 +69,7 @@ export class RequestBody {
     return text;
   }
 
-  /** The whole object, as JSON text. */
+  /** The whole body as JSON text. */
   toString(): string {
     return JSON.stringify(this.#fields);
   }

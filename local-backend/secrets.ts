@@ -1,7 +1,7 @@
 import { createHash, randomBytes, type ScryptOptions, scrypt, timingSafeEqual } from "node:crypto";
 import { promisify } from "node:util";
 
-/** Tokens and one-time secrets: long enough that a plain digest of them gives nothing away. */
+/** Makes a token or one-time secret. It is so long that a plain digest of it gives nothing away. */
 export function newSecret(): string {
   return randomBytes(32).toString("base64url");
 }
@@ -21,7 +21,10 @@ export async function hashPassword(password: string): Promise<string> {
   return ["scrypt", COST.N, COST.r, COST.p, salt.toString("base64url"), hash.toString("base64url")].join("$");
 }
 
-/** Takes as long without a stored hash: the time of an answer doesn't tell which addresses have an account. */
+/**
+ * Checks a password. Without a stored hash it takes as long, so that the time of the answer doesn't tell which
+ * addresses have an account.
+ */
 export async function passwordMatches(password: string, stored: string | null | undefined): Promise<boolean> {
   if (!stored) {
     await hashPassword(password);

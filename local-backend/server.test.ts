@@ -42,7 +42,7 @@ test("as a process: says where it listens, shows codes, avoids a taken port and 
   expect(await ended).toEqual([0, null]);
   await neighbour.close();
 
-  // The program starts it with a channel, and no terminal.
+  // The program starts the server like this: with a channel and without a terminal.
   const args = [join(import.meta.dirname, "server.ts"), `--data-dir=${dataDir}`];
   const child = spawn(process.execPath, args, { stdio: ["ignore", "pipe", "inherit", "ipc"] });
   const childEnded = once(child, "exit");

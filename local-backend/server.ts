@@ -40,7 +40,7 @@ console.log(JSON.stringify({ origin: backend.origin, control: backend.control?.a
 void damage.promise.then(async () => {
   await backend.close();
   mendDatabaseIn(dataDir);
-  // Whoever started this starts it again.
+  // The program that started this server starts it again.
   process.exit(1);
 });
 

@@ -14,26 +14,29 @@ const HOST = "127.0.0.1";
 const PATIENCE_MS = 60_000;
 
 export interface LocalBackendOptions {
-  /** The folder that the rows are kept in; in memory without one. */
+  /** The folder of the database. Without one, it is kept in memory. */
   dataDir?: string;
-  /** A free one when this is taken or not given. */
+  /** The port to listen on. If it is taken or not given, a free one is used. */
   port?: number;
-  /** Where it is reached while another process listens there and hands the connections to `take`. */
+  /** The backend's origin, if another process listens there and hands the connections to `take`. */
   handedOver?: string;
-  /** Opens a control address on this port (0: a free one). Without it there are no faults and no request log. */
+  /** The port of the control, which plans faults and logs requests; 0 for a free one. By default there is none. */
   control?: number;
   /** The program's scheme for sign-in return links. */
   returnScheme?: string;
   onMail?: (mail: Mail) => void;
-  /** How long a connection may bring nothing in the middle of a request. */
+  /** How long a connection may stay silent in the middle of a request. */
   patienceMs?: number;
-  /** Part of the database can't be read: the next start goes on with the rest, once `mendDatabaseIn` has saved it. */
+  /**
+   * Called when a part of the database can't be read. After `mendDatabaseIn` has saved the rest, the next start goes on
+   * with that.
+   */
   onDamage?: () => void;
 }
 
 export interface LocalBackend {
   origin: string;
-  /** Only when asked for. */
+  /** Undefined unless a control was asked for. */
   control: Control | undefined;
   /** The codes and links "sent" so far, newest last. */
   codes(): readonly Mail[];
@@ -68,7 +71,8 @@ export async function startLocalBackend(options: LocalBackendOptions = {}): Prom
   }
   const control = options.control === undefined ? undefined : new Control(setOutage);
   server = serverOf(createApp({ db, sendMail, returnScheme, control, onDamage }));
-  // Node's own limits for slow requests need a server that listens, and this one may be handed its connections.
+  // Node's own limits for slow requests only work in a server that listens, and this one may get its connections from
+  // another process.
   server.timeout = patienceMs;
   server.on("connection", (socket) => {
     if (dropping) socket.destroy();
@@ -98,7 +102,7 @@ export async function startLocalBackend(options: LocalBackendOptions = {}): Prom
 }
 
 function serverOf<E extends Env>(app: Hono<E>): Server {
-  // Tests run this beside code that uses the global ones.
+  // Tests run the server beside code that needs the original global objects.
   return createAdaptorServer({ fetch: app.fetch, overrideGlobalObjects: false }) as Server;
 }
 

@@ -9,7 +9,7 @@ export const ENTRY_COLUMNS = `vocabulary.id, vocabulary.user_id AS userId, book_
 
 type JsonField = "verbTable" | "nounInfo" | "forms";
 
-/** As stored: records and lists are JSON text. */
+/** An entry as it is stored, with records and lists as JSON text. */
 export type EntryRow = Omit<VocabularyEntry, JsonField> & Record<JsonField, string | null>;
 
 export function entryFromRow<Row extends EntryRow>(row: Row): Omit<Row, JsonField> & VocabularyEntry {

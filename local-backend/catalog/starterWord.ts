@@ -8,12 +8,12 @@ export const starterWord = {
   pos: "noun",
   posCategory: "noun",
   baseForm: "Ungeziefer",
-  // A collective noun: it has no plural.
+  // As a collective noun, it has no plural.
   nounInfo: { gender: "das", plural: null },
   forms: ["Ungeziefers"],
 } satisfies DictionaryEntry & { language: string };
 
-/** By target language. */
+/** The meanings of the word by the language they are given in. */
 export const starterMeanings = {
   en: "vermin, pests",
   zh: "害虫",

@@ -11,7 +11,7 @@ export interface Story extends CatalogEntry {
   file: string;
 }
 
-/** Written for this catalog. The first also opens the guided tour, which knows it by its id. */
+/** The stories, which were written for this catalog. The guided tour opens the first one and knows it by its id. */
 export const stories: readonly Story[] = [
   {
     id: "gutenberg_22367",
@@ -45,7 +45,7 @@ export const stories: readonly Story[] = [
   })),
 ];
 
-/** As some books of every catalog. */
+/** A book whose text can't be downloaded. Every catalog has some. */
 export const bookWithoutText: CatalogEntry = {
   id: "corvane_the-silent-shelf",
   title: "The Silent Shelf",

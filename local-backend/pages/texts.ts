@@ -245,14 +245,14 @@ const texts: Record<UiLocale, PageTexts> = {
   },
 };
 
-/** In the language that the browser asks for first, among those of the program. */
+/** The texts of the pages, in the first of the browser's languages that the program has. */
 export function pageTexts(acceptLanguage = ""): PageTexts & { locale: UiLocale } {
   const wanted = acceptLanguage.split(",").map((tag) => tag.split(";", 1)[0]!.trim());
   const locale = wanted.map(localeOf).find((known) => known !== undefined) ?? "en";
   return { ...texts[locale], locale };
 }
 
-/** The sentence behind a refusal's message: a text by its key, anything else as it stands. */
+/** The text of a refusal: a page text if the message is the key of one, or else the message itself. */
 export function refusalText(message: string, acceptLanguage: string | undefined): string {
   return Object.hasOwn(english, message) ? pageTexts(acceptLanguage)[message as keyof PageTexts] : message;
 }

@@ -5,7 +5,7 @@ import { pageTexts } from "../pages/texts.ts";
 import { refuse } from "../refuse.ts";
 import { readBody } from "../requestBody.ts";
 
-/** Everything under `/auth` that speaks JSON. */
+/** All paths under `/auth` that answer with JSON. */
 export function accountRoutes(accounts: Accounts): Hono<Env> {
   const routes = new Hono<Env>();
   const signedIn = (c: Context<Env>) => c.var.account ?? refuse(401);
@@ -31,7 +31,7 @@ export function accountRoutes(accounts: Accounts): Hono<Env> {
 
   routes.post("/recovery", async (c) => {
     const body = await readBody(c);
-    // The link carries a secret, so it leads to this very server, whatever the request says of other places.
+    // The link carries a secret, so it leads to this server, whatever host the request names.
     accounts.requestReset(body.text("email"), `${ownOrigin(c)}/reset-password`);
     return c.body(null, 204);
   });

@@ -43,7 +43,7 @@ export function bookmarkRoutes(db: Db, findOwnBook: FindOwnBook, answerOnce: Ans
     });
   });
 
-  // A repeated delete finds nothing and is as good as the first.
+  // A repeated delete finds nothing, and is answered like the first one.
   routes.delete("/bookmarks/:id", (c) => {
     remove.run(c.req.param("id"), c.var.account.id);
     return c.body(null, 204);

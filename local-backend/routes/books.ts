@@ -144,7 +144,7 @@ export function bookRoutes(db: Db, findOwnBook: FindOwnBook, answerOnce: AnswerO
   return routes;
 }
 
-/** Takes what the body has: a rename has the title alone. */
+/** Changes the fields that the body has. A rename has only the title. */
 function changeMetadata(db: Db, id: string, body: RequestBody): void {
   const set = (column: string, value: string | null) =>
     db.prepare(`UPDATE books SET ${column} = ? WHERE id = ?`).run(value, id);
@@ -179,8 +179,8 @@ function coverOf(body: RequestBody): { mime: string; image: Buffer } | null {
 }
 
 /**
- * The last reading position of a page that goes away. Browsers send it without a session header: the book's id, which
- * only its reader knows and nobody can guess, has to do, and a position is all that it can change.
+ * Takes the last reading position from a page that closes. Browsers send it without a session header, so the book's id
+ * has to do: only its reader knows it, and nobody can guess it. Nothing but the position can be changed by it.
  */
 export function progressBeaconRoute(db: Db): Hono<Env> {
   const routes = new Hono<Env>();
@@ -197,7 +197,7 @@ export function progressBeaconRoute(db: Db): Hono<Env> {
   return routes;
 }
 
-/** Images are asked for without a session header too; each has an address that can't be guessed. */
+/** Serves cover images. They, too, are asked for without a session, so each has an address that can't be guessed. */
 export function coverRoutes(db: Db): Hono<Env> {
   const routes = new Hono<Env>();
   const find = db.prepare<[id: string], { mime: string; image: Buffer }>("SELECT mime, image FROM covers WHERE id = ?");
@@ -206,7 +206,8 @@ export function coverRoutes(db: Db): Hono<Env> {
     return c.body(new Uint8Array(image), 200, {
       "Content-Type": mime,
       "Cache-Control": "private, max-age=31536000, immutable",
-      // An SVG opened by itself runs nothing; a page of another origin may show the image.
+      // These headers keep an SVG that is opened by itself from running anything, and let a page of another origin show
+      // the image.
       "Content-Security-Policy": "sandbox; default-src 'none'; style-src 'unsafe-inline'",
       "Cross-Origin-Resource-Policy": "cross-origin",
     });

@@ -5,7 +5,7 @@ import type { SignedInEnv } from "../Env.ts";
 import type { FindOwnBook } from "../ownBook.ts";
 import { readBody } from "../requestBody.ts";
 
-/** The records are the reader's: kept and answered as they came. */
+/** Keeps the reader's preferences and gives them back unchanged. */
 export function preferenceRoutes(db: Db, findOwnBook: FindOwnBook): Hono<SignedInEnv> {
   const routes = new Hono<SignedInEnv>();
   const find = db.prepare<[userId: string], string>("SELECT prefs FROM reading_preferences WHERE user_id = ?").pluck();
