@@ -5,7 +5,10 @@ import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
 
-/** Notes what it is asked for and makes what it would; fails where the file `fails` names it. */
+/**
+ * A stand-in for the build tools and checks. It notes that it was called and makes the expected files, or fails if the
+ * file `fails` names it.
+ */
 const TOOL = `
 import { appendFileSync, readFileSync, writeFileSync } from "node:fs";
 const [tool, ...args] = [process.argv[1].match(/([^/]+)\\/tool/)[1], ...process.argv.slice(2)];
@@ -76,7 +79,7 @@ test.skipIf(process.platform === "win32")("a start builds what has changed, and 
   const { status, said } = build();
   expect([status, said]).toEqual([1, expect.stringContaining("main found a fault")]);
   write("fails", "");
-  // Whoever built last was killed.
+  // The lock is left from a build that was killed.
   write(".cache/build.lock", "999999999");
   expect(build().asked).toEqual(["main"]);
 });
@@ -107,7 +110,7 @@ test.skipIf(process.platform === "win32")(
 test.skipIf(process.platform === "win32").each([
   ["", 0, "17 passed, 0 failed"],
   ["biome", 1, "16 passed, 1 failed"],
-  // As when a file can't be loaded: there is no test that could fail.
+  // The run fails without a failed test, as when a file can't be loaded.
   ["vitest", 1, "3 passed, 2 failed"],
 ])("the whole run tells of a fault that %s finds", (tool, status, summary) => {
   write("fails", tool);

@@ -41,7 +41,7 @@ function knotsOf(folder: string): Import[] {
     const [room, other] = [roomOf(file), roomOf(imported)];
     return room && other && room !== other;
   });
-  // Whoever needs no other room, or is needed by none, isn't part of a circle.
+  // A room that needs no other one, or that no other one needs, isn't part of a circle.
   for (let size = -1; size !== left.length; ) {
     size = left.length;
     const needing = new Set(left.map(({ file }) => roomOf(file)));

@@ -19,7 +19,7 @@ function run(title, args) {
   return spawnSync(projectNode(), args, { cwd: ROOT, stdio: "inherit" }).status === 0;
 }
 
-/** A check counts as one test. */
+/** Runs a check, which counts as one test. */
 function check(title, args) {
   if (run(title, args)) passed += 1;
   else failed += 1;

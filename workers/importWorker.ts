@@ -1,9 +1,12 @@
 import { strToU8, zipSync } from "fflate";
 import { answerImportMessage, type ToImportWorker } from "#core/text/import/importMessages.ts";
 
-/** A worker that has waited so long has been started ahead of its file. */
+/** When a worker without a file begins to rehearse. If it has waited so long, it was started ahead of its file. */
 const REHEARSAL_AFTER_MS = 100;
-/** The first million characters take twice as long as those after them, so they are ones that nobody waits for. */
+/**
+ * How many texts are read for practice while nobody waits. The first million characters take twice as long as later
+ * ones.
+ */
 const REHEARSALS = 20;
 const PARAGRAPHS = 1000;
 const CHAPTERS = 20;
@@ -15,7 +18,7 @@ async function rehearse(): Promise<void> {
   const files = [rehearsedEpub(), rehearsedText()];
   for (let left = REHEARSALS; left > 0 && !hasFile; left -= 1) {
     await answerImportMessage({ kind: "file", file: files[left % 2] as File }, () => {});
-    // The reader's file may have come.
+    // This lets the message with the reader's file in, which ends the rehearsal.
     await new Promise((resolve) => setTimeout(resolve));
   }
 }
@@ -25,13 +28,13 @@ self.onmessage = ({ data }: MessageEvent<ToImportWorker>) => {
   void answerImportMessage(data, (answer, transfer = []) => self.postMessage(answer, { transfer }));
 };
 
-/** Quotes and dashes as most books have them: for plain letters alone, the browser would prepare other code. */
+/** A text with quotes and dashes as in most books. For plain letters alone, the browser would prepare other code. */
 function rehearsedText(): File {
   const paragraph = "“It was late,” he said—and the old man’s café was still open…\n\n";
   return new File([`Chapter 1\n\n${paragraph.repeat(PARAGRAPHS)}`], "rehearsal.txt");
 }
 
-/** In as many files as those of a novel: what is done once for each has to be rehearsed, too. */
+/** A book of as many files as a novel has, so that what is done once for each file is rehearsed, too. */
 function rehearsedEpub(): File {
   const paragraph = "<p>It was late, and the old man by the sea was still waiting.</p>\n";
   const chapter = strToU8(`<h1>Chapter 1</h1>${paragraph.repeat(PARAGRAPHS / CHAPTERS)}`);

@@ -22,7 +22,7 @@ let prepareParagraph: PrepareParagraph | undefined;
 const knownInsets = new Map<string, Inset>();
 let answered = Promise.resolve();
 
-/** In the order of the questions, also when one has to wait for fonts. */
+/** Answers questions in their order, even if one of them has to wait for fonts. */
 self.onmessage = ({ data }: MessageEvent<ToMeasurementWorker>) => {
   answered = answered
     .then(() => answerTo(data))
@@ -53,7 +53,10 @@ async function answerTo(message: ToMeasurementWorker): Promise<FromMeasurementWo
   return { kind: "measured", pages: fillPages(message, metrics, prepareParagraph) };
 }
 
-/** A worker's canvas goes on without the files that were missing when it first saw a font, unless the font's name changes. */
+/**
+ * Loads the fonts for some texts, and gives the font another name when new files have come. Otherwise the canvas would
+ * go on without them.
+ */
 async function prepareFont(texts: readonly string[]): Promise<void> {
   if (!(await loadFonts(texts))) return;
   const loaded = [...fonts].filter(({ status }) => status === "loaded");
@@ -65,12 +68,15 @@ async function prepareFont(texts: readonly string[]): Promise<void> {
 }
 
 /**
- * In running text. Alone, a word without a font that has its characters would get wider boxes than beside characters that
- * one has.
+ * Each word is measured beside this character, as in running text. Alone, a word without a font that has its characters
+ * would get wider boxes.
  */
 const NEIGHBOUR = "\u00A0";
 
-/** A canvas keeps each text that it has measured, which takes more room than a book. */
+/**
+ * After so many texts a new canvas is used, since it keeps each text that it has measured. All of them take more room
+ * than a book.
+ */
 const TEXTS_PER_CANVAS = 4000;
 
 function measureWords(): WordMeasures {
@@ -89,7 +95,7 @@ function measureWords(): WordMeasures {
 
 function newCanvas(): OffscreenCanvasRenderingContext2D {
   const canvas = new OffscreenCanvas(1, 1).getContext("2d") as OffscreenCanvasRenderingContext2D & { lang: string };
-  // Some fonts draw a word in another way in another language.
+  // Some fonts draw the same characters differently in another language.
   canvas.lang = metrics.language;
   canvas.font = font;
   return canvas;
@@ -97,7 +103,7 @@ function newCanvas(): OffscreenCanvasRenderingContext2D {
 
 const graphemes = new Intl.Segmenter(undefined, { granularity: "grapheme" });
 
-/** For any script. */
+/** Breaks text in any script into lines. */
 const breakLines: BreakLines = (text) => {
   const prepared = prepareWithSegments(text, font, { whiteSpace: text.includes("\n") ? "pre-wrap" : "normal" });
   const cursors = new Map<number, LayoutCursor>();
@@ -107,7 +113,7 @@ const breakLines: BreakLines = (text) => {
     cursors.set(start, { segmentIndex, graphemeIndex: 0 });
     segmentStarts.push(start + segment.length);
   }
-  /** Of the segments that are wider than a line, where each character begins. */
+  /** For the segments that are wider than a line: where each of their characters begins. */
   const graphemeStarts = new Map<number, number[]>();
   const placeOf = ({ segmentIndex, graphemeIndex }: LayoutCursor) => {
     const start = segmentStarts[segmentIndex] as number;
@@ -119,7 +125,7 @@ const breakLines: BreakLines = (text) => {
   };
   return (start, width) => {
     const cursor = cursors.get(start);
-    // Where no line may end, no segment begins either.
+    // A line that begins in the middle of a segment is measured as a text of its own.
     if (!cursor) return start + breakLines(text.slice(start))(0, width);
     const line = layoutNextLineRange(prepared, width, cursor);
     if (!line) return text.length;

@@ -6,7 +6,7 @@ import type {
   ToSearchIndexWorker,
 } from "#core/text/search/searchIndexMessages.ts";
 
-/** The first search takes several times as long as the next one, so it is one that nobody waits for. */
+/** Runs a first search for practice, since it takes several times as long as the next one. */
 function rehearse(): void {
   const sentences = ["It was late, and the old man by the sea was still waiting. ", "Nobody came.\n"];
   const displayText = sentences.join("").repeat(50);

@@ -43,13 +43,16 @@ test("whoever asks the search is answered, also when it fails", async () => {
 test("a question that can't be answered holds up none of the next", async () => {
   await import("./measurementWorker.ts");
   worker.postMessage.mockClear();
-  // Nobody has told it of a page yet.
+  // The worker hasn't been told the measures of a page yet.
   for (const _question of [1, 2]) worker.onmessage({ data: { kind: "measure", paragraphs: [["Wald"]] } });
   const error = { kind: "error", message: expect.any(String) };
   await expect.poll(() => worker.postMessage.mock.calls).toEqual([[error], [error]]);
 });
 
-/** A canvas that goes on with the font files that were there when it first saw a font. Without one, a letter is twice as wide. */
+/**
+ * A canvas that only knows the font files that were there when it first saw a font. Without its file, a letter is twice
+ * as wide.
+ */
 class Canvas {
   static known = new Map<string, string>();
   static languages = new Set<string>();
@@ -111,7 +114,7 @@ async function startMeasuring(language: string, maxWidth: number) {
 
 test("pages are filled with text as wide as it is drawn, also once further letters have come", async () => {
   const pagesOf = await startMeasuring("ru", 100);
-  // Two words to a line.
+  // Two words fit on a line.
   const latin = ["aaaa aaaa ", "aaaa aaaa ", "aaaa aaaa ", "aaaa"];
   expect(await pagesOf(latin)).toEqual([3, 1]);
   expect(await pagesOf(latin.map((sentence) => sentence.replaceAll("a", "а")))).toEqual([3, 1]);
@@ -164,7 +167,7 @@ test("a scan gives its pages one by one, and a file that is none is reported", a
   await expect.poll(() => reportError.mock.lastCall?.[0]?.message).toBe("no PDF");
   shell.openPdf.mockResolvedValueOnce({ numPages: 3 });
   await expect.poll(ask({ file: new File(["%PDF"], "scan.pdf") })).toEqual([[3]]);
-  // A picture is handed over, not copied.
+  // The picture is transferred, not copied.
   await expect.poll(ask({ page: 2 })).toEqual([[{ page: 2 }, [{ page: 2 }]]]);
   const line = { text: "At the gate.", confidence: 99, bbox: { x0: 0, y0: 0, x1: 9, y1: 1 } };
   await expect.poll(ask({ recognised: [[line]] })).toEqual([["At the gate."]]);

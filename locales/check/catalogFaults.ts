@@ -1,12 +1,12 @@
 import { pluralCategories } from "#core/base/locale/plurals.ts";
 import type { UiLocale } from "#core/base/locale/uiLocales.ts";
 
-/** Texts by key; those of the desktop catalog under "desktop:" and theirs. */
+/** Texts by their keys. Those of the desktop catalog have "desktop:" before their key. */
 export type Texts = Readonly<Record<string, string>>;
 
 export interface Expectations {
   english: Texts;
-  /** Wording that is settled for this language. */
+  /** Texts whose wording is settled for this language. */
   quoted: Texts;
   /** Keys whose text may be the English one. */
   sameAsEnglish: readonly string[];
@@ -27,7 +27,7 @@ export function flatten(section: object, prefix = ""): Record<string, string> {
   return texts;
 }
 
-/** One line per fault, each beginning with the key it concerns. */
+/** Finds the faults of a language's texts. Each line begins with the key that it is about. */
 export function catalogFaults(locale: UiLocale, texts: Texts, expected: Expectations): string[] {
   const { english, quoted, sameAsEnglish } = expected;
   const faults = Object.keys(texts)

@@ -8,7 +8,7 @@ import { isRunning } from "./processes.mjs";
 
 const STAMPS = join(ROOT, ".cache", "build");
 const LOCK = join(ROOT, ".cache", "build.lock");
-/** Files of earlier builds stay this long: a program that runs from them may still load some. */
+/** How long files of earlier builds are kept, since a program that runs from them may still load some. */
 const KEEP_OLD_FILES_MS = 60 * 60 * 1000;
 
 const SHARED = [
@@ -75,7 +75,7 @@ export async function buildProgram() {
   if (changedParts().length === 0) return;
   await lockBuilding();
   try {
-    // Another start may just have built the same.
+    // Another process may just have built the same.
     const parts = changedParts();
     if (parts.length > 0) console.log(`Building ${parts.map(({ name }) => name).join(", ")} …`);
     await Promise.all(parts.map(build));
@@ -92,7 +92,7 @@ function changedParts() {
   });
 }
 
-/** What `looked` holds was looked at for another part. */
+/** The state of a part's sources. `looked` keeps what was read for other parts, so that no source is read twice. */
 function stampOf(sources, looked) {
   const hash = createHash("sha256");
   for (const source of sources.filter(Boolean)) {
@@ -102,7 +102,7 @@ function stampOf(sources, looked) {
   return hash.digest("hex");
 }
 
-/** Names, sizes and times of the files: quick, and no edit goes unnoticed. */
+/** The names, sizes and times of all files: quick to read, and they change with each edit. */
 function filesOf(path) {
   const stat = statSync(path, { throwIfNoEntry: false });
   if (!stat?.isDirectory()) return stat ? `${path} ${stat.size} ${stat.mtimeMs}\n` : "";
@@ -115,7 +115,7 @@ function filesOf(path) {
 
 async function build({ name, command, result, stamp }) {
   const output = [];
-  // Tests build too, under a NODE_ENV of their own: with that, libraries come in their slow development form.
+  // Tests build too, with a NODE_ENV of their own, which would bring in the slow development form of libraries.
   const env = { ...process.env, NODE_ENV: "production" };
   const child = spawn(projectNode(), command(), { cwd: ROOT, env, stdio: ["ignore", "pipe", "pipe"] });
   child.stdout.on("data", (chunk) => output.push(chunk));
@@ -135,7 +135,10 @@ function removeOldFiles(folder) {
   }
 }
 
-/** One build at a time: several tests may start at once. The lock names its holder, who may have been killed. */
+/**
+ * Makes sure that only one build runs at a time, since several tests may start at once. The lock names its holder, who
+ * may have been killed.
+ */
 async function lockBuilding() {
   mkdirSync(join(LOCK, ".."), { recursive: true });
   for (;;) {

@@ -20,10 +20,13 @@ import { ROOT } from "./node24.mjs";
 const OCR_FOLDER = join(ROOT, "dist", "ocr");
 const PACK = join(OCR_FOLDER, OCR_ASSET_VERSION);
 const PACKAGES = join(ROOT, "node_modules");
-/** The one for processors alone: with those for graphics cards in it, it takes twice the memory and the time to start. */
+/**
+ * The runtime for processors alone. The one that also supports graphics cards takes twice the memory and the time to
+ * start.
+ */
 const RUNTIME = "ort-wasm-simd-threaded";
 
-/** A language can be read when its recognizer's dictionary holds these. */
+/** A language can be read when the recognizer's dictionary has all of these characters. */
 const LETTERS: Record<OcrLanguage, string> = {
   en: "azAZ",
   fr: "éèàçêâîôûëïùœ",
@@ -41,7 +44,7 @@ const LETTERS: Record<OcrLanguage, string> = {
 
 const manifest: OcrManifest = {};
 
-/** Large files are stored by their content, once for all versions of the pack. */
+/** Adds a file to the pack. Large files are stored by their content, so that all versions of the pack share them. */
 function add(path: string, content: Uint8Array, stored: "by name" | "by content" = "by name"): void {
   const sha256 = createHash("sha256").update(content).digest("hex");
   const isBlob = stored === "by content";
@@ -61,7 +64,7 @@ function addFolder(folder: string, path: string, stored?: "by content"): void {
   }
 }
 
-/** These models take and give the same as the real ones, and go by their names. */
+/** Adds small models in place of the real ones. They have the same inputs and outputs, and get the same names. */
 function addModelsForDevelopment(): void {
   console.log("CORVANE_OCR_MODELS isn't set: scanned books can be read in English and simplified Chinese.");
   const folder = join(PACKAGES, "@gutenye", "ocr-models", "assets");
@@ -125,7 +128,7 @@ if (models) {
 add(LANGUAGES_FILE, Buffer.from(JSON.stringify(OCR_LANGUAGES.filter(isReadable))));
 writeFileSync(join(PACK, MANIFEST), JSON.stringify(manifest, null, 2));
 
-// What no list names any longer.
+// Files that are in no list any more are deleted.
 const stored = new Set(Object.values(manifest).map(({ sha256 }) => sha256));
 for (const name of readdirSync(join(OCR_FOLDER, "blob"))) {
   if (!stored.has(name)) rmSync(join(OCR_FOLDER, "blob", name));

@@ -28,7 +28,7 @@ await server.listen();
 const address = server.resolvedUrls?.local[0] ?? "";
 console.log(`Component gallery: ${address}design-system/gallery/`);
 
-/** The gallery's page has no place for it. */
+/** Writes the backend's origin into a page, unless it is the gallery's, which has no place for it. */
 function withBackendOrigin(html: string): string {
   return html.includes("corvane-backend-origin") ? entryPage(html, backendOrigin) : html;
 }

@@ -1,6 +1,9 @@
 import { BaseSequencer, type TestSpecification } from "vitest/node";
 
-/** Begins with the test files whose paths hold one of `names`: begun last, they'd keep a single processor busy at the end. */
+/**
+ * Runs the test files whose paths hold one of `names` first. If they were begun last, they would keep a single
+ * processor busy at the end.
+ */
 export function longestFirst(...names: string[]) {
   const isShort = ({ moduleId }: TestSpecification) => !names.some((name) => moduleId.includes(name));
   return class extends BaseSequencer {

@@ -16,12 +16,12 @@ export function installPackages() {
 }
 
 function arePackagesInstalled() {
-  // npm's own record of what it has put there.
+  // This file is npm's own record of the installed packages.
   const record = join(ROOT, "node_modules", ".package-lock.json");
   if (!existsSync(record)) return false;
   const installed = packagesOf(record);
   return Object.entries(packagesOf(join(ROOT, "package-lock.json"))).every(([path, { version, optional }]) => {
-    // Optional packages are mostly those of other systems.
+    // Optional packages that are missing are mostly those of other systems.
     if (path === "" || (optional && !installed[path])) return true;
     return installed[path]?.version === version;
   });

@@ -2,7 +2,10 @@ import { join } from "node:path";
 import { findElectron, requireBrowser } from "./browsers.mjs";
 import { projectNode, ROOT } from "./node24.mjs";
 
-/** The same as in `shell/run.ts`: a file that is read before anything can name the folder would be compiled anew each time. */
+/**
+ * The folder of compiled code, the same as in `shell/run.ts`. Naming it in the environment also covers the files that
+ * are read before `run.ts` can name it.
+ */
 const COMPILE_CACHE = join(ROOT, "node_modules", ".cache", "shell");
 
 /**
