@@ -1,4 +1,5 @@
 import { useT } from "#core/base/locale/translate.ts";
+import { soundVerbTable } from "#core/study/words/readVerbTable.ts";
 import { useCompact } from "#design/foundations/sizeClass.ts";
 import {
   Flashcard,
@@ -51,13 +52,14 @@ function FlashcardFront({ word }: { word: CardWord }) {
 
 function FlashcardBack({ word }: { word: CardWord }) {
   const { entry, quote } = word;
+  const verbTable = soundVerbTable(entry.verbTable, entry.language);
   return (
     <FlashcardFace side="back" head={<WordHead entry={entry} />}>
       <FlashcardWordLine side="back" gender={word.article} genderCategory={word.gender}>
         {word.headwordAlone}
       </FlashcardWordLine>
       <FlashcardMeaning>{entry.meaning || "—"}</FlashcardMeaning>
-      {entry.verbTable && <FlashcardVerbTable table={entry.verbTable} language={entry.language} />}
+      {verbTable && <FlashcardVerbTable table={verbTable} language={entry.language} />}
       {quote && <FlashcardQuote {...quote} translation={entry.contextTranslation} />}
     </FlashcardFace>
   );

@@ -2,6 +2,16 @@ import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { getDictCache } from "#core/data/dictionary/DictCache.ts";
 import { getDictionaryRepository } from "#core/data/repositories.ts";
 import type { LookupResult } from "#core/reader/readerState.ts";
+import { type ReadWord, readWord } from "../words/readWord.ts";
+
+/** What this computer remembers of a word. */
+export async function readDictCache(
+  word: string,
+  language: string,
+  targetLanguage: string,
+): Promise<ReadWord | undefined> {
+  return readWord(await getDictCache().get<unknown>(word, language, targetLanguage), word, language, targetLanguage);
+}
 
 /**
  * Remembers an answer on this computer, without the sentence that the word stood in: it is for any sentence. Never

@@ -223,10 +223,54 @@ test("a card that is closed while its word is looked up stays closed", async () 
   expect(card()).toMatchObject({ selectedWord: null, lookupResult: null });
 });
 
-test("an answer that explains nothing is none", async () => {
-  study.model = { 'Word: "Haus"': { pos: "noun" } };
+test.each([
+  undefined,
+  "",
+  "…",
+  "N/A",
+  "unknown",
+  "<meaning>",
+  "No translation available.",
+  "I'm sorry, but I can't assist with that.",
+  "Es tut mir leid, aber ich kann dieses Wort nicht übersetzen.",
+  "Je suis désolé, mais je ne peux pas vous aider.",
+  "抱歉，我无法翻译这个词。",
+  'The word "Haus" doesn\'t exist in German.',
+  "concise translation into English",
+  "traduction concise en français",
+])("the meaning %j is no answer, wherever it comes from, and the next tap asks again", async (meaning) => {
+  const answer = { word: "Haus", base: "Haus", pos: "noun", meaning };
+  study.backend.answers = { "GET /api/v1/dictionary/entries": { entry: { ...answer, baseForm: "Haus" } } };
+  study.model = { 'Word: "Haus"': answer };
+  await getDictCache().set("Haus", "de", "en", answer);
   await tap("Haus");
   expect(card()).toMatchObject({ selectedWord: null, toastMessage: expect.stringContaining("AI returned no") });
+  study.model = { 'Word: "Haus"': { ...answer, meaning: "house" } };
+  await tap("Haus");
+  expect(card().lookupResult?.meaning).toBe("house");
+  await expect.poll(() => getDictCache().get("Haus", "de", "en")).toMatchObject({ meaning: "house" });
+  const shared = () => study.backend.requests.filter(([line]) => line.startsWith("POST"));
+  await expect.poll(shared).toMatchObject([[expect.anything(), { meaning: "house" }]]);
+});
+
+test.each([
+  ["Entschuldigung", "noun", "I'm sorry"],
+  ["Unbekannter", "noun", "unknown"],
+  ["keine", "pronoun", "none"],
+  ["hilflos", "adjective", "unable to help oneself"],
+  ["Übersetzung", "noun", "translation"],
+])("%s (%s) may well mean %j", async (word, pos, meaning) => {
+  study.model = { [word]: { pos, meaning } };
+  expect(await lookupWord(word, "de", "en")).toMatchObject({ meaning });
+  await expect.poll(() => getDictCache().get(word, "de", "en")).toMatchObject({ meaning });
+});
+
+test("a word that means itself is remembered where its translated sentence has it, as a name", async () => {
+  const echo = (word: string, contextTranslation: string) => ({ pos: "noun", meaning: word, contextTranslation });
+  study.model = { '"Haus"': echo("Haus", "The house burns."), '"Wolf"': echo("Wolf", "The wolf howls.") };
+  for (const word of ["Haus", "Wolf"]) await lookupWord(word, "de", "en", "…");
+  await expect.poll(() => getDictCache().get("Wolf", "de", "en")).toMatchObject({ meaning: "Wolf" });
+  expect(await getDictCache().get("Haus", "de", "en")).toBeNull();
 });
 
 test.each(["answer", "failure"])(

@@ -2,7 +2,6 @@ import { analytics } from "#core/base/analytics/analytics.ts";
 import { WordLookup, WordLookupBlocked, WordLookupFail } from "#core/base/analytics/analyticsEvents.ts";
 import { HttpError } from "#core/base/http/HttpError.ts";
 import type { DictionaryEntry } from "#core/data/backend/records/vocabulary.ts";
-import { getDictCache } from "#core/data/dictionary/DictCache.ts";
 import { answerInTime } from "#core/data/mirror/answerInTime.ts";
 import { getDictionaryRepository } from "#core/data/repositories.ts";
 import type { LookupResult } from "#core/reader/readerState.ts";
@@ -11,7 +10,7 @@ import { isExpectedLlmFailure, llmFailureReason } from "../llm/failures/llmError
 import { featureUsesLocal } from "../llm/local/featureUsesLocal.ts";
 import { llmLookup } from "../llm/prompts/llmLookup.ts";
 import { readWord } from "../words/readWord.ts";
-import { upsertServerDictionary, writeDictCache } from "./dictionaryCaches.ts";
+import { readDictCache, upsertServerDictionary, writeDictCache } from "./dictionaryCaches.ts";
 
 interface Hit {
   result: LookupResult;
@@ -41,12 +40,13 @@ export async function lookupWord(
 }
 
 async function findWord(word: string, language: string, targetLanguage: string, context?: string): Promise<Hit> {
-  const cached = readWord(await getDictCache().get<unknown>(word, language, targetLanguage), word, language);
+  const cached = await readDictCache(word, language, targetLanguage);
   if (cached?.isSound) return { result: cached.result, cache: "local" };
 
   let mended: Hit | undefined = cached && { result: cached.result, cache: "local" };
   try {
-    const entry = readWord(await askSharedDictionary(word, language, targetLanguage), word, language);
+    const shared = await askSharedDictionary(word, language, targetLanguage);
+    const entry = readWord(shared, word, language, targetLanguage);
     if (entry?.isSound) {
       void writeDictCache(word, language, targetLanguage, entry.result);
       return { result: entry.result, cache: "dict" };
@@ -120,8 +120,9 @@ async function lookupWithLlm(
 
 /** Has the shared dictionary's answer at hand before the word is tapped. */
 export async function prefetchDictEntry(word: string, language: string, targetLanguage: string): Promise<void> {
-  if (await getDictCache().get(word, language, targetLanguage)) return;
-  const entry = readWord(await fetchDictionaryEntry(word, language, targetLanguage), word, language);
+  if (await readDictCache(word, language, targetLanguage)) return;
+  const shared = await fetchDictionaryEntry(word, language, targetLanguage);
+  const entry = readWord(shared, word, language, targetLanguage);
   if (entry?.isSound) await writeDictCache(word, language, targetLanguage, entry.result);
 }
 
@@ -131,7 +132,8 @@ export async function nounKindOf(
   language: string,
   targetLanguage: string,
 ): Promise<"plain-noun" | "noun" | "other" | null> {
-  const entry = readWord(await fetchDictionaryEntry(word, language, targetLanguage), word, language);
+  const shared = await fetchDictionaryEntry(word, language, targetLanguage);
+  const entry = readWord(shared, word, language, targetLanguage);
   if (!entry) return null;
   const { posCategory, nounInfo, base } = entry.result;
   if (posCategory !== "noun") return "other";

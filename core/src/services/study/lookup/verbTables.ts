@@ -1,14 +1,12 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { VerbTable } from "#core/data/backend/records/vocabulary.ts";
-import { getDictCache } from "#core/data/dictionary/DictCache.ts";
 import { getDictionaryRepository } from "#core/data/repositories.ts";
 import type { LookupResult } from "#core/reader/readerState.ts";
 import { requireLLM } from "../llm/call/requireLLM.ts";
 import { isConfigPlausible } from "../llm/config/translationConfig.ts";
 import { llmConjugate } from "../llm/prompts/llmConjugate.ts";
 import { readVerbTable } from "../words/readVerbTable.ts";
-import { readWord } from "../words/readWord.ts";
-import { upsertServerDictionary, writeDictCache } from "./dictionaryCaches.ts";
+import { readDictCache, upsertServerDictionary, writeDictCache } from "./dictionaryCaches.ts";
 
 /** The conjugation of a word that was looked up before; asks the model when it isn't known. */
 export async function loadVerbTable(
@@ -16,7 +14,7 @@ export async function loadVerbTable(
   language: string,
   targetLanguage: string,
 ): Promise<VerbTable | undefined> {
-  const cached = readWord(await getDictCache().get<unknown>(word, language, targetLanguage), word, language);
+  const cached = await readDictCache(word, language, targetLanguage);
   if (cached?.result.verbTable) return cached.result.verbTable;
   const verbTable = await llmConjugate(word, language, await requireLLM("lookup"));
   if (verbTable) await rememberVerbTable(verbTable, word, language, targetLanguage);
@@ -30,7 +28,7 @@ async function rememberVerbTable(
   language: string,
   targetLanguage: string,
 ): Promise<boolean> {
-  const cached = readWord(await getDictCache().get<unknown>(word, language, targetLanguage), word, language);
+  const cached = await readDictCache(word, language, targetLanguage);
   if (!cached?.isSound) return false;
   await writeDictCache(word, language, targetLanguage, { ...cached.result, verbTable });
   return true;

@@ -1,4 +1,5 @@
 import { fieldsOf } from "#core/base/json/fieldsOf.ts";
+import { isInstruction } from "./saysNothing.ts";
 import { withoutMarkup } from "./withoutMarkup.ts";
 
 /**
@@ -20,8 +21,12 @@ export function listOf(value: unknown): unknown[] {
 /** Enough for a few words. */
 const TEXT_MAX_CHARS = 200;
 
-/** A field that has to be a text, cut off where no honest answer goes on; models also give lists, and numbers. */
+/**
+ * A field that has to be a text, cut off where no honest answer goes on; models also give lists, and numbers. One that
+ * repeats what was asked for is empty.
+ */
 export function textOf(value: unknown, maxChars = TEXT_MAX_CHARS): string {
   const texts = listOf(value).filter((part) => typeof part === "string" || typeof part === "number");
-  return withoutMarkup(texts.join(", ")).trim().slice(0, maxChars);
+  const text = withoutMarkup(texts.join(", ")).trim().slice(0, maxChars);
+  return isInstruction(text) ? "" : text;
 }

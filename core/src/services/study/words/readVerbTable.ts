@@ -6,6 +6,9 @@ import { verbPersons } from "./verbGrammar.ts";
 /** No language has more tenses or persons than this. */
 const MAX_CELLS = 12;
 const SEPARATING_LANGUAGES = ["de", "nl"];
+/** The prompts describe each form in these words, and some models give them back. */
+const DESCRIPTION =
+  /^(?:a form per person|(?:base|past) form|past participle|third person .*|.* \+ .*|passé composé form)$/i;
 
 export interface Conjugation {
   tenses: string[];
@@ -25,7 +28,7 @@ export function readVerbTable(table: unknown, language: string): Conjugation {
   // Other models give a list per person, and not one per tense.
   const isByPerson = lists.length > tenses.length && lists.every(({ length }) => length === tenses.length);
   const ofTenses = isByPerson ? tenses.map((_tense, at) => lists.map((list) => list[at] ?? "")) : lists;
-  return { tenses, forms: ofTenses.map((forms) => withoutPersons(forms, persons)), perfekt: textOf(perfekt) };
+  return { tenses, forms: ofTenses.map((forms) => withoutPersons(forms, persons)), perfekt: formOf(perfekt) };
 }
 
 /** The table as it may be remembered; undefined for one without a single form. */
@@ -51,7 +54,8 @@ function cellsOf(value: unknown): unknown[] {
 
 /** The form in a cell, which may be a record such as {"person": "yo", "form": "hablo"}. */
 function formOf(cell: unknown): string {
-  return textOf(listOf(cell).at(-1));
+  const form = textOf(listOf(cell).at(-1));
+  return DESCRIPTION.test(form) ? "" : form;
 }
 
 /**

@@ -1,16 +1,20 @@
 import { fieldsOf } from "#core/base/json/fieldsOf.ts";
+import { isSameWord } from "#core/base/language/words.ts";
 import { normalizePos } from "#core/data/vocabulary/partsOfSpeech.ts";
 import type { LookupResult } from "#core/reader/readerState.ts";
 import { withoutArticles } from "./articles.ts";
 import { listOf, textOf } from "./readAnswer.ts";
 import { soundVerbTable } from "./readVerbTable.ts";
+import { saysNothing } from "./saysNothing.ts";
 
 const WORD_MAX_CHARS = 100;
 const MEANING_MAX_CHARS = 1000;
 const SENTENCE_MAX_CHARS = 5000;
 const MAX_FORMS = 500;
-/** What stands in the place of a plural or a gender that a noun doesn't have. */
-const NO_FORM = /^(?:[^\p{L}\p{N}]*|null|none|n\/a|\(?no plural\)?)$/iu;
+/** What stands in the place of a form that a word doesn't have. */
+const NO_FORM = /^(?:[^\p{L}\p{N}]*|null|none|n\/a|unknown|\(?no plural\)?)$/iu;
+/** "to go (the past" */
+const HALF_SAID = /[,:;(]$|\([^)]*$/;
 
 export interface ReadWord {
   result: LookupResult;
@@ -24,24 +28,41 @@ export interface ReadWord {
  * What a language model, the readers' common dictionary or this computer says of a word, each field taken for what it
  * can be. Undefined when the word isn't explained.
  */
-export function readWord(answer: unknown, word: string, language: string): ReadWord | undefined {
+export function readWord(
+  answer: unknown,
+  word: string,
+  language: string,
+  targetLanguage: string,
+): ReadWord | undefined {
   const { pos, posCategory, base, baseForm, meaning, nounInfo, ...others } = fieldsOf(answer);
   let isSound = true;
   const read = (value: unknown, maxChars = WORD_MAX_CHARS) => {
     const text = textOf(value, maxChars);
-    isSound &&= [value ?? ""].flat().every((part) => typeof part === "string") && text.length < maxChars;
+    const isWhole = (part: unknown) => typeof part === "string" && (text !== "" || part.trim() === "");
+    isSound &&= [value ?? ""].flat().every(isWhole) && text.length < maxChars;
     return text;
   };
+  const readForm = (value: unknown) => {
+    const form = read(value);
+    return NO_FORM.test(form) ? "" : form;
+  };
 
-  const explained = read(meaning, MEANING_MAX_CHARS);
-  if (!explained) return undefined;
   const tag = read(pos);
   const category = normalizePos(read(posCategory) || tag);
-  const lemma = read(base ?? baseForm) || word;
-  const noun = fieldsOf(nounInfo ?? answer);
-  const [gender, plural] = [read(noun.gender), read(noun.plural)].map((form) => (NO_FORM.test(form) ? "" : form));
-  const isNoun = category === "noun";
+  const explained = read(meaning, MEANING_MAX_CHARS);
+  if (saysNothing(explained, word, category)) return undefined;
   const contextTranslation = textOf(others.contextTranslation, SENTENCE_MAX_CHARS);
+  if (isSameWord(explained, word)) {
+    if (language === targetLanguage) return undefined;
+    // A name, or a word that both languages have, is in the translated sentence as well.
+    isSound &&= !contextTranslation || contextTranslation.toLowerCase().includes(word.toLowerCase());
+  }
+  isSound &&= !HALF_SAID.test(explained);
+
+  const lemma = readForm(base ?? baseForm) || word;
+  const noun = fieldsOf(nounInfo ?? answer);
+  const [gender, plural] = [readForm(noun.gender), readForm(noun.plural)];
+  const isNoun = category === "noun";
   const verbTable = soundVerbTable(others.verbTable, language);
   const forms = readForms(others.forms);
   const result = {
@@ -62,5 +83,5 @@ export function readWord(answer: unknown, word: string, language: string): ReadW
 export function readForms(forms: unknown): string[] {
   const single = listOf(forms).flat();
   const texts = single.flatMap((form) => (typeof form === "string" ? form.split(/\s*[,;]\s*/) : []));
-  return texts.filter((form) => form.length < WORD_MAX_CHARS).slice(0, MAX_FORMS);
+  return texts.filter((form) => form.length < WORD_MAX_CHARS && /\p{L}/u.test(form)).slice(0, MAX_FORMS);
 }

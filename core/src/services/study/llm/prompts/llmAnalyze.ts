@@ -2,6 +2,7 @@ import { normalizePos, POS_CATEGORIES } from "#core/data/vocabulary/partsOfSpeec
 import type { AnalyzedSentence } from "#core/reader/readerState.ts";
 import { segmentSentences } from "#core/text/sentences/segmentSentences.ts";
 import { recordsWith, textOf } from "../../words/readAnswer.ts";
+import { saysNothing } from "../../words/saysNothing.ts";
 import type { TranslationConfig } from "../types.ts";
 import { askForJson, emptyAnswer, type OnRawText } from "./ask.ts";
 import { dedupeLeadingArticle } from "./dedupeLeadingArticle.ts";
@@ -62,13 +63,14 @@ ${sentences.map((sentence, index) => `${index + 1}. ${sentence}`).join("\n")}`;
 
 function analyzedSentence(record: Record<string, unknown>, asked: string | undefined): AnalyzedSentence {
   const originalText = asked ?? textOf(record.originalText, TEXT_MAX_CHARS);
+  const structure = textOf(record.structure, TEXT_MAX_CHARS);
   const words = recordsWith(record.words, ["word"])
     .map(analyzedWord)
     .filter(({ word }) => word !== "");
   return {
     originalText,
     translation: textOf(record.translation, TEXT_MAX_CHARS),
-    structure: textOf(record.structure, TEXT_MAX_CHARS),
+    structure: saysNothing(structure) ? "" : structure,
     words: withoutRepeats(words, originalText),
   };
 }

@@ -32,7 +32,7 @@ export async function llmLookup(
     prompt,
     onRawText,
   );
-  const read = readWord(recordsWith(answer, ["meaning"])[0], word, language);
+  const read = readWord(recordsWith(answer, ["meaning"])[0], word, language, targetLanguage);
   if (!read) throw emptyAnswer(answer);
   return { ...read, isSound: read.isSound && isWhole };
 }

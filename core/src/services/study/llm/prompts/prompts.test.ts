@@ -156,6 +156,29 @@ test("verbs, forms, parts of speech and a question of the reader's own", async (
   expect(server.requests.at(-1)?.body.messages?.[0]?.content).toContain("Answer in English");
 });
 
+test.each(["de", "en", "fr", "es", "it", "pt", "nl"])(
+  "a model that repeats its instructions has said nothing (%s)",
+  async (language) => {
+    // Each field is answered with what the prompt says of it.
+    server.answer("dictionary", (asked) => {
+      const fields = [...asked.matchAll(/^- "(\w+)"[^:\n]*: (.*)$/gm)].map(([, name, text = ""]) => {
+        return `"${name}": ${text.startsWith("{") ? text : JSON.stringify(text)}`;
+      });
+      return `{${fields.join()}}`;
+    });
+    await expect(llmLookup("WORD", language, "ja", config, "SENTENCE.")).rejects.toThrow("LLM_EMPTY_ANALYSIS");
+    server.answer("Conjugate", (asked) => /^\{.*\}$/m.exec(asked)?.[0] ?? "");
+    expect(await llmConjugate("VERB", language, config)).toBeUndefined();
+    server.answer("Morphology", (asked) => /\{.*\}$/.exec(asked)?.[0] ?? "");
+    expect(await llmLookupForms("LEMMA", language, config)).toEqual([]);
+    server.answer("analyst", (asked) => {
+      const fields = [...asked.matchAll(/^- "(translation|structure)": (.*)$/gm)];
+      return JSON.stringify([Object.fromEntries(fields.map(([, name, text]) => [name, text]))]);
+    });
+    await expect(llmAnalyze("ONE.", language, "ja", config)).rejects.toThrow("LLM_EMPTY_ANALYSIS");
+  },
+);
+
 test("everything that a model is told: about German, and what is different in other languages", async () => {
   const told: string[] = [];
   let german: string[] | undefined;
