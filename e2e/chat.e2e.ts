@@ -56,7 +56,7 @@ test("an answer turns to the sentence that it rests on, and is there after a res
   await program.goTo("/");
   await waitForShelf(program);
   await signOut(program);
-  expect(await program.page.evaluate(() => localStorage.getItem("corvane-translation-config"))).toBeNull();
+  await expect.poll(() => program.page.evaluate(() => localStorage.getItem("corvane-translation-config"))).toBeNull();
   await server.close();
   await backend.close();
 });

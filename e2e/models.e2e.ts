@@ -54,7 +54,7 @@ test("typed keys serve after a restart, lie nowhere in clear, and are gone after
   await program.goTo("/");
   await waitForShelf(program);
   await signOut(program);
-  expect(await program.page.evaluate(() => localStorage.getItem("corvane-translation-config"))).toBeNull();
+  await expect.poll(() => program.page.evaluate(() => localStorage.getItem("corvane-translation-config"))).toBeNull();
   await server.close();
   await backend.close();
 });

@@ -9,7 +9,10 @@ import type { AddressInfo } from "node:net";
 import { text } from "node:stream/consumers";
 import { setTimeout as sleep } from "node:timers/promises";
 import type { LocalModel } from "#bridge/CorvaneBridge.ts";
-import { ANTHROPIC_PATH, type ModelRequestBody, OPENAI_PATH, WIRES } from "./wires.ts";
+import { failureBody, refusalOf } from "./refusals.ts";
+import { ANTHROPIC_PATH, type ModelRequestBody, OPENAI_PATH, wireOf } from "./wires.ts";
+
+const VENDOR_PATH = /^\/(openai|anthropic|deepseek|kimi|groq|siliconflow)(\/.+)/;
 
 /**
  * How long the server waits before it breaks a connection: the browser throws away what it has received and not yet
@@ -20,7 +23,7 @@ const BREAK_AFTER_MS = 200;
 export interface Reply {
   /** What the model says. Streamed, a list arrives in these pieces and a text word by word. */
   text?: string | readonly string[];
-  /** The status of the answer, 200 by default. A failure carries `message` as the provider's own words. */
+  /** The status of the answer, 200 by default. A failure carries `message` as the provider's own words, also one within a stream. */
   status?: number;
   message?: string;
   /** Sent as it stands, in place of text and message: nothing at all, another program's page, a malformed stream. */
@@ -35,6 +38,8 @@ export interface Reply {
 }
 
 export interface ModelRequest {
+  /** The vendor that the server passed for: what is asked at `/groq/…` is refused as Groq would refuse it. */
+  vendor: string;
   method: string;
   path: string;
   headers: IncomingHttpHeaders;
@@ -89,14 +94,17 @@ export async function startModelServer(
 
   async function answerRequest(incoming: IncomingMessage, response: ServerResponse): Promise<void> {
     const { method = "GET", headers } = incoming;
-    const path = new URL(incoming.url!, origin).pathname;
+    const asked = new URL(incoming.url!, origin).pathname;
+    const [vendor = "", path = asked] = VENDOR_PATH.exec(asked)?.slice(1) ?? [];
     const body: ModelRequestBody = JSON.parse((await text(incoming)) || "{}");
-    modelServer.requests.push({ method, path, headers, body });
-    await send(response, path, body, takeReply(path, body) ?? runtimeReply(path, body));
+    const request = { vendor, method, path, headers, body };
+    modelServer.requests.push(request);
+    const refusal = wireOf(path) && refusalOf(request);
+    await send(response, request, refusal ?? takeReply(path, body) ?? runtimeReply(path, body));
   }
 
   function takeReply(path: string, body: ModelRequestBody): Reply | undefined {
-    const prompt = WIRES[path] && promptOf(body);
+    const prompt = wireOf(path) && promptOf(body);
     const rule = rules.findLast(({ left, fits }) => left > 0 && fits(path, prompt));
     if (rule) rule.left -= 1;
     return rule?.reply(prompt ?? "");
@@ -104,7 +112,7 @@ export async function startModelServer(
 
   function runtimeReply(path: string, body: ModelRequestBody): Reply {
     const known = modelServer.models;
-    if (WIRES[path]) return { status: 400, message: `No answer was prepared for: ${promptOf(body)}` };
+    if (wireOf(path)) return { status: 400, message: `No answer was prepared for: ${promptOf(body)}` };
     if (path === "/v1/models") return json({ object: "list", data: known.map(({ id }) => ({ id, object: "model" })) });
     if (ollama && path === "/api/version") return json({ version: "0.12.0" });
     if (ollama && path === "/api/tags") {
@@ -159,10 +167,10 @@ function admitPage({ headers }: IncomingMessage, response: ServerResponse): void
   if (asked) response.setHeader("Access-Control-Allow-Headers", asked);
 }
 
-async function send(response: ServerResponse, path: string, asked: ModelRequestBody, reply: Reply): Promise<void> {
+async function send(response: ServerResponse, request: ModelRequest, reply: Reply): Promise<void> {
   const { status = 200, headersAfterMs = 0, pauseMs = 0, cut = false, crLf = false } = reply;
-  const streamed = asked.stream === true && status < 300;
-  const parts = partsOf(path, asked, reply, streamed);
+  const streamed = request.body.stream === true && status < 300;
+  const parts = partsOf(request, reply, streamed);
   if (headersAfterMs) await sleep(headersAfterMs, undefined, { ref: false });
   response.writeHead(status, { "Content-Type": streamed ? "text/event-stream" : "application/json" }).flushHeaders();
   for (const part of cut ? parts.slice(0, -1) : parts) {
@@ -178,13 +186,15 @@ async function send(response: ServerResponse, path: string, asked: ModelRequestB
   response.destroy();
 }
 
-function partsOf(path: string, { model = "" }: ModelRequestBody, reply: Reply, streamed: boolean): string[] {
-  const { status = 200, message = STATUS_CODES[status], text = "", body } = reply;
-  const wire = WIRES[path];
+function partsOf({ vendor, path, body: { model = "" } }: ModelRequest, reply: Reply, streamed: boolean): string[] {
+  const { status = 200, message, text = "", body } = reply;
+  const wire = wireOf(path);
   if (body !== undefined) return [body];
-  if (status >= 300 || !wire) return [JSON.stringify({ error: { message } })];
-  if (!streamed) return [JSON.stringify(wire.whole([text].flat().join(""), model))];
-  return wire.events(typeof text === "string" ? text.split(/(?<=\s)(?=\S)/) : text, model);
+  const failure = failureBody(vendor, { status, message: message ?? STATUS_CODES[status] ?? "" });
+  if (status >= 300 || !wire) return [failure];
+  if (!streamed) return [message ? failure : JSON.stringify(wire.whole([text].flat().join(""), model))];
+  const events = wire.events(typeof text === "string" ? text.split(/(?<=\s)(?=\S)/) : text, model);
+  return message ? [...events.slice(0, -wire.eventsAfterText), `event: error\ndata: ${failure}\n\n`] : events;
 }
 
 /** The text of the question, without the conversation before it. */

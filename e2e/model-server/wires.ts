@@ -10,9 +10,12 @@ export interface ModelRequestBody {
 export interface Wire {
   whole(text: string, model: string): object;
   events(pieces: readonly string[], model: string): string[];
+  /** How many events follow the last of the words. */
+  eventsAfterText: number;
 }
 
 const openAi: Wire = {
+  eventsAfterText: 2,
   whole: (text, model) => ({
     object: "chat.completion",
     model,
@@ -31,6 +34,7 @@ const openAi: Wire = {
 };
 
 const anthropic: Wire = {
+  eventsAfterText: 3,
   whole: (text, model) => ({
     type: "message",
     role: "assistant",
@@ -56,4 +60,8 @@ const anthropic: Wire = {
 export const OPENAI_PATH = "/v1/chat/completions";
 export const ANTHROPIC_PATH = "/v1/messages";
 
-export const WIRES: Partial<Record<string, Wire>> = { [OPENAI_PATH]: openAi, [ANTHROPIC_PATH]: anthropic };
+/** How a model is asked at this path; undefined where none is. */
+export function wireOf(path: string): Wire | undefined {
+  if (path === ANTHROPIC_PATH) return anthropic;
+  return path.endsWith(OPENAI_PATH) ? openAi : undefined;
+}

@@ -16,6 +16,7 @@ import type { SentenceReader } from "#core/text/storage/SentenceReader.ts";
 import { type ModelServer, startModelServer } from "#e2e/model-server/startModelServer.ts";
 import { saveCapabilityVerdict } from "../llm/capability/capabilityVerdicts.ts";
 import { saveTranslationConfig } from "../llm/config/translationConfig.ts";
+import { redirectVendors } from "../llm/testing/redirectVendors.ts";
 import { resolveChatCitations, splitCiteLine } from "./chatCitations.ts";
 import { appendChatMessage, type ChatTurn, loadChatHistory, newChatTurn } from "./chatHistory.ts";
 import { chatModelInfo } from "./chatModelInfo.ts";
@@ -60,10 +61,12 @@ const turns = (...contents: string[]): ChatTurn[] =>
 async function askedWith(scope: ChatScope, history: ChatTurn[] = [], passage: string | null = null) {
   server.answer("Warum?", "Darum.");
   await sendBookChatTurn({ question: "Warum?", history, scope, passage, onDelta() {} });
-  const [system, ...others] = server.requests.at(-1)?.body.messages ?? [];
-  expect(system?.content).toMatch(/"La nuit", written in French.*Reply in English/);
-  expect(others.pop()).toEqual({ role: "user", content: "Warum?" });
-  return others.map(({ content }) => content);
+  const { system, messages = [] } = server.requests.at(-1)!.body;
+  const others = messages.filter(({ role }) => role !== "system");
+  expect(system ?? messages[0]?.content).toMatch(/"La nuit", written in French.*Reply in English/);
+  const [question, ...before] = others.map(({ content }) => content).reverse();
+  expect(question).toMatch(/(^|\n\n)Warum\?$/);
+  return [...before.reverse(), question?.slice(0, -"\n\nWarum?".length)].filter(Boolean);
 }
 
 test("the model is given the page and what was read before it, or the selected passage", async () => {
@@ -80,10 +83,10 @@ test("the model is given the page and what was read before it, or the selected p
   setStorageProviders({ searchService: searchService as SearchService });
   expect(await askedWith("read")).toEqual([page]);
   isReady = true;
-  expect((await askedWith("read"))[1]).toBe(
-    "Related passages from what the user has already read:\n\n(p.5) …\n\n(p.1) …\n\n(p.2) …\n\n(p.3) …",
-  );
-  expect((await askedWith("all"))[1]).toMatch(/^Related passages from the book:\n\n\(p\.6\)/);
+  expect(await askedWith("read")).toEqual([
+    `${page}\n\nRelated passages from what the user has already read:\n\n(p.5) …\n\n(p.1) …\n\n(p.2) …\n\n(p.3) …`,
+  ]);
+  expect((await askedWith("all"))[0]).toContain(`${page}\n\nRelated passages from the book:\n\n(p.6)`);
   vi.spyOn(console, "warn").mockReturnValue();
   searchService.query = async () => Promise.reject(new Error("worker died"));
   expect(await askedWith("all")).toEqual([page]);
@@ -116,10 +119,27 @@ test("a question that is given up hasn't failed", async () => {
 test("the newest turns that fit are sent, beginning with a question", async () => {
   const long = "ä".repeat(7000);
   const history = turns("one", "answer one", "two", long, "three", "answer three");
-  expect((await askedWith("read", history)).slice(1)).toEqual(history.map(({ content }) => content));
+  const [first, ...others] = await askedWith("read", history);
+  expect(first).toMatch(/^The user is currently.*\n\none$/s);
+  expect(others).toEqual(history.slice(1).map(({ content }) => content));
   const longer = turns("one", "answer one", long, "answer two", "three", long.slice(0, 2000));
-  expect((await askedWith("read", longer)).slice(1)).toEqual(["three", long.slice(0, 2000)]);
+  expect(await askedWith("read", longer)).toEqual([expect.stringMatching(/\n\nthree$/), long.slice(0, 2000)]);
 });
+
+test.each(["anthropic", "custom"])(
+  "after an answer without a word, the next question is answered (%s)",
+  async (provider) => {
+    // Its template lets nobody speak twice, and Anthropic takes no empty message.
+    const model = "gemma-3-4b-it";
+    redirectVendors(server.origin);
+    const customEndpoint = server.openAiEndpoint;
+    await saveTranslationConfig({ provider, apiKeys: { anthropic: "a", custom: "k" }, model, customEndpoint });
+    expect(await askedWith("read", turns("Wer?", "", "Wo?", "Dort."))).toEqual([
+      expect.stringMatching(/Wer\?\n\nWo\?$/),
+      "Dort.",
+    ]);
+  },
+);
 
 test("of a cloud book everybody finds their own conversation; a book of this computer keeps its own", async () => {
   const contents = async (bookId: string) => (await loadChatHistory(bookId)).map(({ content }) => content);

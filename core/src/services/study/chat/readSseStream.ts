@@ -9,6 +9,11 @@ export interface StreamedAnswer {
   complete: boolean;
 }
 
+interface ReadStream extends StreamedAnswer {
+  /** All that came while the model said nothing. */
+  unsaid: string;
+}
+
 /** A model that repeats itself without end is cut off. */
 const ANSWER_MAX_CHARS = 200_000;
 
@@ -20,13 +25,14 @@ export async function readSseStream(
   body: ReadableStream<Uint8Array<ArrayBuffer>>,
   onDelta: (text: string) => void,
   parseEvent: (event: string) => StreamEvent,
-): Promise<StreamedAnswer> {
+): Promise<ReadStream> {
   const reader = body.pipeThrough(new TextDecoderStream()).getReader();
-  const answer = { text: "", complete: false };
+  const answer = { text: "", complete: false, unsaid: "" };
   let buffer = "";
   let heard = "";
   try {
     for (let chunk = await reader.read(); !chunk.done && heard.length < ANSWER_MAX_CHARS; chunk = await reader.read()) {
+      if (!heard && answer.unsaid.length < ANSWER_MAX_CHARS) answer.unsaid += chunk.value;
       const events = (buffer + chunk.value).split(/\r?\n\r?\n/);
       buffer = events.pop() ?? "";
       for (const event of events) {
@@ -34,6 +40,7 @@ export async function readSseStream(
         if (parsed === "end") answer.complete = true;
         if (parsed === "end" || !parsed?.text) continue;
         heard += parsed.text;
+        answer.unsaid = "";
         answer.text = withoutThoughts(heard);
         onDelta(answer.text);
       }

@@ -62,6 +62,30 @@ test("a refusal fails with its code; giving up half-way gives what has arrived",
   expect(answer).toEqual({ text: expect.stringMatching(/^(weil )+$/), complete: false });
 });
 
+test.each<[TranslationConfig, Reply, string]>([
+  [openai, { message: "overloaded" }, "overloaded"],
+  [anthropic, { message: "Overloaded" }, "Overloaded"],
+  [openai, { body: '{\n  "error": {\n    "message": "Wrong key k1"\n  }\n}' }, "Wrong key …"],
+  [openai, { body: 'data: {"error": "out of memory"}\n\n' }, "out of memory"],
+])("a stream that holds only a refusal fails with the provider's words: %#", async (config, reply, words) => {
+  server.answer("Warum?", reply);
+  const asked = streamChatCompletion(
+    messages,
+    { ...config, apiKeys: { openai: "k1", anthropic: "a1" } },
+    { onDelta() {} },
+  );
+  await expect(asked).rejects.toThrow(new RegExp(`^LLM_ERROR\\|200\\|.*\\|${words}$`));
+});
+
+test("an answer in one piece is one, and what was said before a failure stays", async () => {
+  const message = { role: "assistant", content: "Darum." };
+  server.answer("Warum?", { body: JSON.stringify({ choices: [{ message }] }) });
+  expect(await streamChatCompletion(messages, openai, { onDelta() {} })).toEqual({ text: "Darum.", complete: true });
+  server.answer("Warum?", { text: "Darum, weil", message: "overloaded" });
+  const broken = await streamChatCompletion(messages, anthropic, { onDelta() {} });
+  expect(broken).toEqual({ text: "Darum, weil", complete: false });
+});
+
 test("only the wait for an answer's beginning has a limit", async () => {
   vi.useFakeTimers();
   const signals: AbortSignal[] = [];
@@ -85,7 +109,11 @@ test("a character and an event may come in two halves", async () => {
       controller.close();
     },
   });
-  expect(await readSseStream(body, () => {}, parseOpenAiStreamLine)).toEqual({ text: "für 你", complete: true });
+  expect(await readSseStream(body, () => {}, parseOpenAiStreamLine)).toEqual({
+    text: "für 你",
+    complete: true,
+    unsaid: "",
+  });
 });
 
 test("a model that repeats itself without end is cut off", async () => {

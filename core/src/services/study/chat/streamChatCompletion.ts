@@ -1,9 +1,8 @@
-import { refusal } from "../llm/call/callLLM.ts";
-import { explainNetworkError } from "../llm/call/explainNetworkError.ts";
-import { requestBody } from "../llm/call/requestBody.ts";
-import { llmRequestHeaders, resolveEndpoint } from "../llm/call/resolveEndpoint.ts";
+import { answerText } from "../llm/call/answerText.ts";
+import { resolveEndpoint } from "../llm/call/resolveEndpoint.ts";
+import { refusal, sendConversation } from "../llm/call/sendConversation.ts";
 import { apiKeyOf } from "../llm/config/apiKeys.ts";
-import { llmHttpError } from "../llm/failures/llmErrors.ts";
+import { llmHttpError, providerMessage } from "../llm/failures/llmErrors.ts";
 import type { ChatMessage, TranslationConfig } from "../llm/types.ts";
 import {
   parseAnthropicStreamLine,
@@ -32,22 +31,26 @@ export async function streamChatCompletion(
   { onDelta, signal }: StreamOptions,
 ): Promise<StreamedAnswer> {
   const target = resolveEndpoint(config);
-  const key = apiKeyOf(config);
+  const apiKey = apiKeyOf(config);
   const silence = new AbortController();
   const timer = setTimeout(() => silence.abort(), CHAT_HEADERS_TIMEOUT_MS);
   // Not through the shared HTTP client, which waits for whole answers.
-  const response = await fetch(target.endpoint, {
-    method: "POST",
-    headers: llmRequestHeaders(target, key),
-    body: JSON.stringify(requestBody(target, messages, { temperature: TEMPERATURE, stream: true })),
-    signal: signal ? AbortSignal.any([silence.signal, signal]) : silence.signal,
-  })
-    .finally(() => clearTimeout(timer))
-    .catch(async (error) => {
-      throw await explainNetworkError(error, target.endpoint);
-    });
-  if (!response.ok) throw await refusal(response, target.endpoint, key);
+  const response = await sendConversation(
+    { target, apiKey, messages, temperature: TEMPERATURE, stream: true },
+    (request) =>
+      fetch(target.endpoint, {
+        ...request,
+        signal: signal ? AbortSignal.any([silence.signal, signal]) : silence.signal,
+      }),
+  ).finally(() => clearTimeout(timer));
   if (!response.body) throw llmHttpError(0, target.endpoint, "");
   const parseEvent = target.wire === "anthropic" ? parseAnthropicStreamLine : parseOpenAiStreamLine;
-  return readSseStream(response.body, onDelta, parseEvent);
+  const { unsaid, ...answer } = await readSseStream(response.body, onDelta, parseEvent);
+  if (answer.text || signal?.aborted) return answer;
+  // Some servers answer in one piece, and some refuse only in the stream.
+  const text = answerText(target.wire, unsaid);
+  if (text) return { text, complete: true };
+  const failure = [unsaid, ...unsaid.split("\n").map((line) => line.replace(/^data:/, ""))].find(providerMessage);
+  if (failure) throw await refusal(new Response(failure, { status: response.status }), target.endpoint, apiKey);
+  return answer;
 }

@@ -6,6 +6,7 @@ import { installMemoryObjectStore } from "#core/base/storage/testing/memoryObjec
 import { type ModelServer, type Reply, startModelServer } from "#e2e/model-server/startModelServer.ts";
 import { apiKeyOf } from "../config/apiKeys.ts";
 import { saveTranslationConfig } from "../config/translationConfig.ts";
+import { PROVIDER_DESCRIPTORS } from "../providers/providerDescriptors.ts";
 import { redirectVendors } from "../testing/redirectVendors.ts";
 import type { TranslationConfig } from "../types.ts";
 import { callLLMText } from "./callLLM.ts";
@@ -51,7 +52,7 @@ test("each wire gets the request in its form", async () => {
   expect(sent()).toEqual([
     { authorization: "Bearer sk-secret", body: { model: "gpt-4o", temperature: 0.1, messages } },
     {
-      authorization: "Bearer a",
+      authorization: undefined,
       body: {
         model: "claude-sonnet-5-5",
         max_tokens: 16000,
@@ -62,8 +63,38 @@ test("each wire gets the request in its form", async () => {
     },
     { authorization: undefined, body: { model: "qwen", temperature: 0.1, messages } },
   ]);
-  const headers = { "anthropic-version": "2023-06-01", "anthropic-dangerous-direct-browser-access": "true" };
+  const headers = {
+    "x-api-key": "a",
+    "anthropic-version": "2023-06-01",
+    "anthropic-dangerous-direct-browser-access": "true",
+  };
   expect(server.requests[1]?.headers).toMatchObject(headers);
+});
+
+test.each(PROVIDER_DESCRIPTORS.filter(({ endpoint }) => endpoint))(
+  "$id takes a key as it is sent, and says what is wrong without one",
+  async ({ id, defaultModel = "" }) => {
+    server.answer("Haus", "house");
+    const config = { provider: id, apiKeys: { [id]: "a-key" }, model: defaultModel };
+    expect(await ask(config)).toBe("house");
+    expect(server.requests.at(-1)?.vendor).toBe(id);
+    await expect(ask({ ...config, apiKeys: {} })).rejects.toThrow(/^LLM_AUTH_FAILED\|401\|.*\|.+/);
+  },
+);
+
+test("a model that takes no system text is told everything by the reader", async () => {
+  server.answer("Haus", "house");
+  const customEndpoint = server.openAiEndpoint;
+  expect(await ask({ provider: "custom", apiKeys: { custom: "k" }, model: "gemma-2-9b-it", customEndpoint })).toBe(
+    "house",
+  );
+  expect(sent().at(-1)?.body.messages).toEqual([{ role: "user", content: "Dictionary.\n\nHaus" }]);
+});
+
+test("a sign-in token of Anthropic's goes where others send keys", async () => {
+  server.answer("Haus", "house");
+  expect(await ask({ provider: "anthropic", apiKeys: { anthropic: "sk-ant-oat01-x" }, model: "m" })).toBe("house");
+  expect(sent()[0]?.authorization).toBe("Bearer sk-ant-oat01-x");
 });
 
 test.each([

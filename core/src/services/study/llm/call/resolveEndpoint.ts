@@ -42,10 +42,15 @@ export function resolveEndpoint(config: TranslationConfig): ResolvedEndpoint {
 /** Characters that come along when a key is copied from a page. Some of them can't even be sent in a header. */
 const NOT_OF_A_KEY = /[^!-~]/g;
 
-export function llmRequestHeaders({ headers, auth }: ResolvedEndpoint, key: string): Record<string, string> {
+/** Anthropic takes these as others take keys; its own keys go in a header of their own. */
+const SIGN_IN_TOKEN = /^sk-ant-oat/;
+
+export function llmRequestHeaders({ headers, auth, wire }: ResolvedEndpoint, typedKey: string): Record<string, string> {
+  const key = typedKey.replace(NOT_OF_A_KEY, "");
+  const isOwnHeader = wire === "anthropic" && !SIGN_IN_TOKEN.test(key);
   return {
     "Content-Type": "application/json",
     ...headers,
-    ...(auth === "bearer" && { Authorization: `Bearer ${key.replace(NOT_OF_A_KEY, "")}` }),
+    ...(auth === "bearer" && (isOwnHeader ? { "x-api-key": key } : { Authorization: `Bearer ${key}` })),
   };
 }

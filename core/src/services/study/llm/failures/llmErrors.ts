@@ -1,3 +1,4 @@
+import { fieldsOf } from "#core/base/json/fieldsOf.ts";
 import type { Translate } from "#core/base/locale/translate.ts";
 import { messageOf } from "#core/base/logging/messageOf.ts";
 import { withoutSecrets } from "#core/base/logging/withoutSecrets.ts";
@@ -47,24 +48,27 @@ export function llmError(code: string, status: number, endpoint: string, message
   return new Error([code, status, endpoint, message].map((field) => String(field).replaceAll("|", "/")).join("|"));
 }
 
+/** OpenAI and Moonshot say so with the status of too many requests, and waiting doesn't help. */
+const NO_CREDIT = /"(?:insufficient_quota|exceeded_current_quota_error)"/;
+
 /** The failure that an answer other than 2xx tells of. */
 export function llmHttpError(status: number, endpoint: string, body: string): Error {
-  const code = Object.keys(FAILURE_CODES).find((known) => FAILURE_CODES[known]?.statuses.includes(status));
+  const meant = NO_CREDIT.test(body) ? 402 : status;
+  const code = Object.keys(FAILURE_CODES).find((known) => FAILURE_CODES[known]?.statuses.includes(meant));
   return llmError(code ?? "LLM_ERROR", status, withoutSecrets(endpoint), providerMessage(body));
 }
 
 /** What the provider says went wrong; empty for an answer in another form. */
 export function providerMessage(body: string): string {
-  let answer: { error?: { message?: unknown } | string; message?: unknown } | null;
+  let answer: unknown;
   try {
     answer = JSON.parse(body);
   } catch {
     return "";
   }
-  const { error } = answer ?? {};
-  const nested = typeof error === "object" ? error?.message : undefined;
-  const message = [nested, answer?.message, error].find((words) => typeof words === "string");
-  return String(message ?? "").slice(0, PROVIDER_MESSAGE_MAX_CHARS);
+  const { error, message } = fieldsOf(answer);
+  const words = [fieldsOf(error).message, message, error, answer].find((text) => typeof text === "string");
+  return String(words ?? "").slice(0, PROVIDER_MESSAGE_MAX_CHARS);
 }
 
 export function parseLlmError(message: string): ParsedLlmError {

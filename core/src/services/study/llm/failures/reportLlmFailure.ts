@@ -16,6 +16,8 @@ const FEATURES: Record<LlmFeature, { tag: string; failed: (locale: UiLocale) => 
   chat: { tag: "bookChat", failed: (locale) => tWithDesktopCatalog(locale, "toast.chatFailed") },
 };
 
+const OF_LENGTH = /\b(?:long|length|large|tokens?|context)\b/i;
+
 /** Tells the reader what to do, and the log what a developer needs. Never fails. */
 export async function reportLlmFailure(error: unknown, feature: LlmFeature): Promise<void> {
   const { tag, failed } = FEATURES[feature];
@@ -26,8 +28,9 @@ export async function reportLlmFailure(error: unknown, feature: LlmFeature): Pro
     setToastMessage(tWithMessages(locale, "toast.llmNotConfiguredShort"), "error", "setup-ai");
     return;
   }
-  // Nothing is selected in a chat that could be too long.
-  const explained = feature === "chat" && code === "LLM_BAD_REQUEST" ? "" : code;
+  // Its text says that the selection is too long. A word never is, and providers refuse much else with the same status.
+  const isTooLong = ["analyze", "pos"].includes(feature) && (!providerMessage || OF_LENGTH.test(providerMessage));
+  const explained = code === "LLM_BAD_REQUEST" && !isTooLong ? "" : code;
   setToastMessage(llmToastText((key) => tWithMessages(locale, key), explained, failed(locale), providerMessage));
   if (!isLlmErrorCode(code)) clientLogger.report.error(`[${tag}] unexpected error`, error);
   // A failure of the reader's own making is nothing to report.

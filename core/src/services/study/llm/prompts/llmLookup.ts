@@ -32,8 +32,9 @@ export async function llmLookup(
     prompt,
     onRawText,
   );
-  const read = readWord(recordsWith(answer, ["meaning"])[0], word, language, targetLanguage);
-  if (!read) throw emptyAnswer(answer);
+  const [explained] = recordsWith(answer, ["meaning"]);
+  const read = readWord(explained, word, language, targetLanguage);
+  if (!read) throw emptyAnswer(explained?.meaning || answer);
   return { ...read, isSound: read.isSound && isWhole };
 }
 
