@@ -76,7 +76,6 @@ const launch = vi.hoisted(() => ({ browser: undefined as unknown, furtherWindows
 vi.mock("./browser/launchBrowser.ts", async (original) => ({
   ...(await original<object>()),
   launchBrowser: async () => launch.browser,
-  openFurtherWindow: () => void launch.furtherWindows++,
 }));
 
 beforeEach(() => {
@@ -92,11 +91,12 @@ async function start(options: BrowserWindowConstructorOptions = {}, isAhead = fa
   vi.resetModules();
   browser = new FakeBrowser();
   launch.furtherWindows = 0;
-  launch.browser = { devTools: browser.devTools, ended: browser.end.promise };
+  const openWindow = () => void launch.furtherWindows++;
+  launch.browser = { devTools: browser.devTools, ended: browser.end.promise, openWindow };
   const { startBrowser } = await import("./host.ts");
   const { BrowserWindow } = await import("./BrowserWindow.ts");
   const onActivate = vi.fn();
-  await startBrowser({ name: "Corvane", executable: "", profile, headless: false, switches: [], onActivate });
+  await startBrowser({ name: "Corvane", browsers: [], profile, headless: false, switches: [], onActivate });
   const open = () => new BrowserWindow({ width: 900, height: 600, minWidth: 500, minHeight: 400, ...options });
   if (isAhead) browser.open("first");
   const window = open();
@@ -179,7 +179,7 @@ test("a page is loaded anew in its own window, and windows that are told to clos
   await expect.poll(() => browser.reloaded).toEqual(["first"]);
 
   const { closeWindows, runningBrowser } = await import("./host.ts");
-  const running = (await runningBrowser())!;
+  const running = runningBrowser()!;
   browser.isSlowToClose = true;
   const onClosed = vi.fn();
   const closing = closeWindows(running).then(onClosed);

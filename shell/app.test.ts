@@ -43,7 +43,7 @@ afterEach(() => vi.useRealTimers());
 function startBrowser() {
   const { promise: ended, resolve: end } = Promise.withResolvers<void>();
   const [tell, kill] = [vi.fn(), vi.fn(() => end())];
-  browser.running = Promise.resolve({ devTools: { tell }, process: { kill }, ended });
+  browser.running = { devTools: { tell }, process: { kill }, ended };
   return { tell, kill, end };
 }
 

@@ -1,11 +1,13 @@
 import { EventEmitter } from "node:events";
-import { existsSync, mkdirSync } from "node:fs";
+import { mkdirSync } from "node:fs";
 import { join, resolve } from "node:path";
 import type { App, ProcessMetric } from "electron";
 import { BrowserWindow } from "./BrowserWindow.ts";
-import { findBrowser } from "./browser/findBrowser.mjs";
+import { installedBrowsers } from "./browser/installedBrowsers.mjs";
 import type { Browser } from "./browser/launchBrowser.ts";
 import { browserSwitches, commandLine } from "./commandLine.ts";
+import { dialog } from "./dialog.ts";
+import { isHeadless } from "./display.ts";
 import { claimScheme } from "./externalPrograms.ts";
 import { type FolderName, systemFolder } from "./folders.ts";
 import { closeWindows, runningBrowser, startBrowser } from "./host.ts";
@@ -33,6 +35,7 @@ class ShellApp extends EventEmitter implements Pick<App, Offered> {
   readonly #ready = Promise.withResolvers<void>();
   readonly #startedAt = Date.now();
   #manifest = { name: "", productName: "", version: "" };
+  #launched = false;
   #quitting = false;
 
   /** Takes name and version from the program's `package.json`. */
@@ -102,22 +105,29 @@ class ShellApp extends EventEmitter implements Pick<App, Offered> {
   }
 
   #launch(): void {
-    if (runningBrowser()) return;
+    if (this.#launched) return;
+    this.#launched = true;
     const userData = this.getPath("userData");
     mkdirSync(userData, { recursive: true });
+    const headless = isHeadless();
+    if (headless && !commandLine.hasSwitch("headless")) {
+      console.log("No display here: running without a visible window.");
+    }
     const launch = startBrowser({
       name: this.getName(),
-      executable: browserProgram(),
+      // A program that is started by a link gets no environment of its own.
+      browsers: process.env.SHELL_BROWSER ? [process.env.SHELL_BROWSER] : installedBrowsers(),
       profile: join(userData, "browser"),
-      headless: isHeadless(),
+      headless,
       switches: browserSwitches(),
       onActivate: () => this.activate(),
     });
     launch
       .then((browser) => browser.ended.then(() => this.#browserEnded(browser)))
-      .catch((error: unknown) => {
+      .catch((error: Error) => {
+        if (this.#quitting) return;
+        dialog.showErrorBox("The program can't open its window", error.message);
         // Without a window, the program would only stand in the way of the next start.
-        console.error(`The browser could not be started: ${error}`);
         this.exit(1);
       });
   }
@@ -126,16 +136,15 @@ class ShellApp extends EventEmitter implements Pick<App, Offered> {
   #browserEnded({ process: child }: Browser): void {
     if (this.#quitting) return;
     if (child.exitCode !== 0) {
-      const reason =
-        child.pid === undefined ? "could not be started" : `ended with ${child.signalCode ?? child.exitCode}`;
-      console.error(`The browser ${reason}: ${child.spawnfile}`);
+      console.error(`The browser ended with ${child.signalCode ?? `code ${child.exitCode}`}.`);
       process.exitCode = 1;
     }
     this.quit();
   }
 
   async #end(): Promise<void> {
-    const browser = await runningBrowser();
+    // One that is still starting has no page yet, and ends by itself with this process.
+    const browser = runningBrowser();
     if (browser) {
       const tooLong = setTimeout(() => browser.process.kill("SIGKILL"), QUIT_PATIENCE_MS);
       // The pages are closed first, since they may still store something then. The browser's own end would give them no
@@ -162,25 +171,6 @@ class ShellApp extends EventEmitter implements Pick<App, Offered> {
     if (this.listenerCount("window-all-closed") > 0) this.emit("window-all-closed");
     else this.quit();
   }
-}
-
-/** The browser to use. A program that is started by a link gets no `SHELL_BROWSER`, so one is also looked for. */
-export function browserProgram(): string {
-  return process.env.SHELL_BROWSER || findBrowser() || "chromium";
-}
-
-export function isHeadless(): boolean {
-  if (commandLine.hasSwitch("headless")) return true;
-  if (process.platform !== "linux" || hasDisplay()) return false;
-  console.log("No display here: running without a visible window.");
-  return true;
-}
-
-function hasDisplay(): boolean {
-  const { DISPLAY = "", WAYLAND_DISPLAY } = process.env;
-  // The variable may name a local display that doesn't exist any more.
-  const local = /^:(\d+)/.exec(DISPLAY)?.[1];
-  return Boolean(WAYLAND_DISPLAY) || (local ? existsSync(`/tmp/.X11-unix/X${local}`) : DISPLAY !== "");
 }
 
 export const app = new ShellApp();

@@ -1,17 +1,34 @@
+import { spawnSync } from "node:child_process";
 import type { Dialog } from "electron";
-import { browserProgram, isHeadless } from "./app.ts";
-import { showUntilClosed } from "./browser/launchBrowser.ts";
+import { isHeadless } from "./display.ts";
 
-/** Shows messages. Can be used before the program is ready, and waits until the reader has closed the message. */
+type Box = [command: string, args: string[]];
+
+/** The system's own message boxes. Each desktop on Linux has one of them. */
+function boxes(title: string, content: string): Box[] {
+  if (process.platform === "darwin") {
+    const script = ["on run {heading, words}", "display alert heading message words as critical", "end run"];
+    return [["osascript", [...script.flatMap((line) => ["-e", line]), title, content]]];
+  }
+  if (process.platform === "win32") {
+    const script = "(New-Object -ComObject WScript.Shell).Popup($env:BOX_CONTENT, 0, $env:BOX_TITLE, 16)";
+    return [["powershell", ["-NoProfile", "-Command", script]]];
+  }
+  return [
+    ["zenity", ["--error", "--no-markup", "--width=480", `--title=${title}`, `--text=${content}`]],
+    ["kdialog", ["--title", title, "--error", content]],
+    ["xmessage", ["-center", "-title", title, content]],
+    ["notify-send", ["--urgency=critical", title, content]],
+  ];
+}
+
+/** May be called before the program is ready, and returns when the reader has closed the message. */
 export const dialog: Pick<Dialog, "showErrorBox"> = {
   showErrorBox(title, content) {
     console.error(`${title}\n${content}`);
-    if (!isHeadless()) showUntilClosed(browserProgram(), messagePage(title, content));
+    if (isHeadless()) return;
+    const env = { ...process.env, BOX_TITLE: title, BOX_CONTENT: content };
+    // The first that is there.
+    boxes(title, content).find(([command, args]) => !spawnSync(command, args, { env, stdio: "ignore" }).error);
   },
 };
-
-function messagePage(title: string, content: string): string {
-  const [heading, text] = [title, content].map((words) => words.replaceAll("&", "&amp;").replaceAll("<", "&lt;"));
-  return `<!doctype html><meta name="color-scheme" content="light dark"><title>${heading}</title>
-<body style="font: 16px/1.5 system-ui; margin: 32px; overflow-wrap: anywhere"><h1 style="font-size: 20px">${heading}</h1>${text}`;
-}

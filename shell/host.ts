@@ -1,15 +1,9 @@
-import { mkdirSync } from "node:fs";
+import { mkdirSync, realpathSync } from "node:fs";
 import { join } from "node:path";
 import { toWeb } from "./addresses.ts";
 import type { DevTools } from "./browser/DevTools.ts";
 import { type Look, lastLook, rememberLook } from "./browser/lastLook.ts";
-import {
-  type Browser,
-  isBlankPage,
-  type LaunchOptions,
-  launchBrowser,
-  openFurtherWindow,
-} from "./browser/launchBrowser.ts";
+import { type Browser, isBlankPage, type LaunchOptions, launchBrowser } from "./browser/launchBrowser.ts";
 import { Requests } from "./requests.ts";
 import { defaultSession } from "./session.ts";
 
@@ -42,7 +36,8 @@ const spare: Target[] = [];
 const hosted = new Map<string, HostedWindow>();
 
 let options: LaunchOptions | undefined;
-let running: Promise<Browser> | undefined;
+let starting: Promise<Browser> | undefined;
+let running: Browser | undefined;
 let requests: Requests | undefined;
 /** How many windows the browser was told to open and hasn't opened yet. */
 let expected = 0;
@@ -50,21 +45,26 @@ let expected = 0;
 export function startBrowser(launchOptions: HostOptions): Promise<Browser> {
   options = launchOptions;
   expected = 1;
-  running ??= connect(launchOptions);
-  return running;
+  starting ??= connect(launchOptions);
+  return starting;
 }
 
-export function runningBrowser(): Promise<Browser> | undefined {
+export function runningBrowser(): Browser | undefined {
   return running;
 }
 
 export function openWindow(window: HostedWindow): void {
   waiting.push(window);
-  if (waiting.length > spare.length + expected) {
-    expected++;
-    void running?.then(() => options && openFurtherWindow(options));
-  }
-  void running?.then(({ devTools }) => matchWindows(devTools));
+  const isFurther = waiting.length > spare.length + expected;
+  if (isFurther) expected++;
+  starting
+    ?.then((browser) => {
+      if (isFurther) browser.openWindow();
+      matchWindows(browser.devTools);
+    })
+    .catch(() => {
+      // Whoever has started the browser tells.
+    });
 }
 
 /** Whether the window opened in its last place, where it stays, or can't be seen at all. */
@@ -89,7 +89,7 @@ export async function closeWindows({ devTools }: Browser): Promise<void> {
 
 /** Lets the program answer the requests to this page's origin. */
 export async function hostPage(address: string): Promise<void> {
-  const browser = await running;
+  const browser = await starting;
   requests?.intercept(address);
   // As under Electron, the program's page may read the clipboard.
   browser?.devTools.tell("Browser.setPermission", {
@@ -101,8 +101,10 @@ export async function hostPage(address: string): Promise<void> {
 
 async function connect(launchOptions: HostOptions): Promise<Browser> {
   const browser = await launchBrowser(launchOptions);
+  running = browser;
   const { devTools } = browser;
-  const downloads = join(launchOptions.profile, "downloads");
+  // The browser may not see the link that its profile is.
+  const downloads = join(realpathSync(launchOptions.profile), "downloads");
   mkdirSync(downloads, { recursive: true });
   defaultSession.watchDownloads(devTools, downloads);
   requests = new Requests(devTools, defaultSession.webRequest, {

@@ -4,6 +4,7 @@ import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "no
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
+import { writeBrowser, writeScript } from "./testing/fakeBrowser.ts";
 
 let folder: string;
 const programs: ChildProcess[] = [];
@@ -17,29 +18,12 @@ afterEach(() => {
   rmSync(folder, { recursive: true, force: true, maxRetries: 20 });
 });
 
-/**
- * Makes a stand-in for the browser. It ends when it is told to or when the program is gone, unless `ends` gives it
- * another script.
- */
-function browser(ends = ""): string {
-  const path = join(folder, "browser");
-  const script = `const end = () => {
-    require("fs").writeFileSync("${folder}/closed", "");
-    process.exit();
-  };
-  require("fs").writeFileSync("${folder}/open", "");
-  const program = require("fs").createReadStream("", { fd: 3 });
-  program.on("data", (text) => text.includes("Browser.close") && end()).on("error", () => {}).on("close", end);`;
-  writeFileSync(path, `#!${process.execPath}\n${ends || script}\n`, { mode: 0o755 });
-  return path;
-}
-
 /** Runs a main script, and gives what the program and the shell have written. */
-function run(script: string, browserPath = browser(), look = "--headless", env = {}) {
+function run(script: string, browser = writeBrowser(join(folder, "browser")), look = "--headless", env = {}) {
   writeFileSync(join(folder, "main.mjs"), `import { app } from "electron";\n${script}`);
   const args = ["--disable-warning=ExperimentalWarning", join(import.meta.dirname, "run.ts")];
   const program = spawn(process.execPath, [...args, look, `--user-data-dir=${folder}/data`, folder], {
-    env: { ...process.env, ...env, SHELL_BROWSER: browserPath },
+    env: { ...process.env, ...env, SHELL_BROWSER: browser },
     stdio: ["ignore", "pipe", "pipe", "ipc"],
     detached: true,
   });
@@ -68,14 +52,14 @@ test.skipIf(process.platform === "win32")(
     for (const end of ["SIGTERM", "SIGINT", "SIGHUP", undefined] as const) {
       const { program, ended, says } = run(TELLS);
       await says("ready");
-      await expect.poll(() => existsSync(join(folder, "open"))).toBe(true);
+      await expect.poll(() => existsSync(join(folder, "browser.started"))).toBe(true);
       // A signal from a terminal reaches all processes that were started there.
       if (end) process.kill(-program.pid!, end);
       else program.disconnect();
       expect(await ended).toEqual({ code: 0, said: "ready\ngoes\n" });
       // The browser ends in good order as well, but perhaps a little later.
-      await expect.poll(() => existsSync(join(folder, "closed"))).toBe(true);
-      for (const name of ["open", "closed"]) rmSync(join(folder, name));
+      await expect.poll(() => existsSync(join(folder, "browser.ended"))).toBe(true);
+      for (const name of ["started", "ended"]) rmSync(join(folder, `browser.${name}`));
     }
   },
 );
@@ -94,46 +78,40 @@ test("a fault at the start ends a program, and one in a listener doesn't; it may
 });
 
 test.runIf(process.platform === "linux")("a program whose display has ended goes on without a window", async () => {
-  const { program, ended, says } = run(TELLS, browser(), "--mute-audio", { DISPLAY: ":98765", WAYLAND_DISPLAY: "" });
+  const { program, ended, says } = run(TELLS, undefined, "--mute-audio", { DISPLAY: ":98765", WAYLAND_DISPLAY: "" });
   await says("ready");
   program.kill();
   expect((await ended).said).toContain("No display here");
 });
 
-test.skipIf(process.platform === "win32")("a program without its browser ends, and says why", async () => {
-  // Errors come through a pipe of their own, so they can stand before or after the rest.
-  const outcome = ({ code, said }: { code: number; said: string }) => [
-    code,
-    ...said.replace(folder, "").trim().split("\n").toSorted(),
-  ];
-  expect(outcome(await run(TELLS, browser("process.exit(3)")).ended)).toEqual([
-    1,
-    "The browser ended with 3: /browser",
-    "goes",
-    "ready",
-  ]);
-  expect(outcome(await run(TELLS, join(folder, "none")).ended)).toEqual([
-    1,
-    "The browser could not be started: /none",
-    "goes",
-    "ready",
-  ]);
+test.skipIf(process.platform === "win32")("a program whose browser ends goes with it, and says why", async () => {
+  const browser = writeScript(join(folder, "browser"), "exit 0");
+  expect(await run(TELLS, browser).ended).toMatchObject({
+    code: 1,
+    said: expect.stringContaining("browser ended without a window (code 0)."),
+  });
+  const { ended, says } = run(TELLS);
+  await says("ready");
+  await expect.poll(() => existsSync(join(folder, "browser.started"))).toBe(true);
+  process.kill(JSON.parse(readFileSync(join(folder, "browser.started"), "utf8")).pid, "SIGKILL");
+  expect(await ended).toMatchObject({ code: 1, said: /browser ended .*SIGKILL/ });
 });
 
-test.skipIf(process.platform === "win32")(
+test.runIf(process.platform === "linux")(
   "a program that can't start says why in a window, and ends when that is closed",
   async () => {
     const notes = join(folder, "shown");
-    const shows = browser(`require("fs").writeFileSync("${notes}", decodeURIComponent(process.argv.at(-1)))`);
+    writeScript(join(folder, "zenity"), `echo "$@" > "${notes}"`);
+    const env = { DISPLAY: "elsewhere:0", PATH: `${folder}:${process.env.PATH}` };
     const script = `import { dialog } from "electron";
     dialog.showErrorBox("No place", "Not in <data> & co.");
     console.log("closed", (await import("node:fs")).existsSync("${notes}"));
     app.exit(1);`;
-    const { code, said } = await run(script, shows, "--mute-audio", { DISPLAY: "elsewhere:0" }).ended;
+    const { code, said } = await run(script, undefined, "--mute-audio", env).ended;
     expect([code, said]).toEqual([1, expect.stringContaining("No place\nNot in <data> & co.\n")]);
     expect(said).toContain("closed true");
-    expect(readFileSync(notes, "utf8")).toMatch(/No place<.*Not in &lt;data> &amp; co\./s);
+    expect(readFileSync(notes, "utf8")).toContain("--title=No place --text=Not in <data> & co.");
     rmSync(notes);
-    expect((await run(script, shows).ended).said).toContain("closed false");
+    expect((await run(script, undefined, "--headless", env).ended).said).toContain("closed false");
   },
 );

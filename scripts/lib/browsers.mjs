@@ -1,7 +1,7 @@
 import { spawnSync } from "node:child_process";
 import { existsSync, readFileSync } from "node:fs";
 import { join } from "node:path";
-import { findBrowser as findInstalledBrowser, isProgram } from "../../shell/browser/findBrowser.mjs";
+import { installedBrowsers, isProgram } from "../../shell/browser/installedBrowsers.mjs";
 import { ROOT } from "./node24.mjs";
 
 /** Electron's binary, when somebody has downloaded it. Its package comes without. */
@@ -13,19 +13,19 @@ export function findElectron() {
   return binary && existsSync(binary) ? binary : undefined;
 }
 
-/** The browser that the user names, else an installed one of the Chromium family. */
+/** The browser that the user names, else the best of those that are installed. */
 export function findBrowser() {
-  return process.env.CORVANE_BROWSER || findInstalledBrowser();
+  return process.env.CORVANE_BROWSER || installedBrowsers()[0];
 }
 
-/** Finds a browser, installs one where that needs no questions, or ends with a line saying what to do. */
+/** Installs a browser where there is none and that needs no questions, or else ends with a line saying what to do. */
 export function requireBrowser() {
   const found = findBrowser() ?? installBrowser();
-  if (found && isProgram(found)) return found;
+  if (found && isProgram(found)) return;
   console.error(
     found
       ? `There is no browser at ${found}, which CORVANE_BROWSER names.`
-      : "Please install Chrome, Chromium or Edge, or name one in CORVANE_BROWSER.",
+      : "Please install Google Chrome, or name another browser of the Chromium family in CORVANE_BROWSER.",
   );
   process.exit(1);
 }

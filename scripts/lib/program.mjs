@@ -19,10 +19,11 @@ export function programCommand(args, folder = ROOT) {
     const sandbox = process.platform === "linux" && process.getuid() === 0 ? ["--no-sandbox"] : [];
     return { command: electron, args: [...sandbox, folder, ...args], env: process.env };
   }
+  requireBrowser();
   return {
     command: projectNode(),
     // The shell locks its data folder with the SQLite of Node, which is still marked as experimental.
     args: ["--disable-warning=ExperimentalWarning", join(ROOT, "shell", "run.ts"), folder, ...args],
-    env: { ...process.env, NODE_COMPILE_CACHE: COMPILE_CACHE, SHELL_BROWSER: requireBrowser() },
+    env: { ...process.env, NODE_COMPILE_CACHE: COMPILE_CACHE, SHELL_BROWSER: process.env.CORVANE_BROWSER },
   };
 }

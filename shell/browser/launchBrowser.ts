@@ -1,19 +1,10 @@
-import { type ChildProcess, spawn, spawnSync } from "node:child_process";
-import {
-  existsSync,
-  mkdirSync,
-  mkdtempSync,
-  readFileSync,
-  readlinkSync,
-  rmSync,
-  statfsSync,
-  writeFileSync,
-} from "node:fs";
-import { tmpdir } from "node:os";
+import { type ChildProcess, spawn } from "node:child_process";
+import { statfsSync } from "node:fs";
 import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
-import { setTimeout } from "node:timers/promises";
+import { prepareProfile, takeBack } from "./browserProfile.ts";
 import { DevTools } from "./DevTools.ts";
+import { ownFolder } from "./installedBrowsers.mjs";
 import { lastLook } from "./lastLook.ts";
 
 export interface Browser {
@@ -21,6 +12,8 @@ export interface Browser {
   process: ChildProcess;
   /** Settles when the browser's process is gone. */
   ended: Promise<void>;
+  /** Opens one more window. */
+  openWindow(): void;
 }
 
 /**
@@ -32,8 +25,6 @@ const blankPage = (name: string) => `data:${name},`;
 export function isBlankPage(url: string): boolean {
   return url.startsWith("data:");
 }
-
-const FORMER_BROWSER_MS = 3000;
 
 const FEATURES_OFF = [
   "Translate",
@@ -47,6 +38,10 @@ const FEATURES_OFF = [
   // As under Electron, the page may connect to servers on this computer.
   "LocalNetworkAccessChecks",
   "LocalNetworkAccessChecksWebSockets",
+  // Many short connections in a row fail with it.
+  "TcpPortRandomizationWin",
+  // Edge would ask for an account.
+  "msForceBrowserSignIn",
 ];
 
 /**
@@ -75,6 +70,9 @@ const SWITCHES = [
   "--use-mock-keychain",
   "--autoplay-policy=no-user-gesture-required",
   "--allow-running-insecure-content",
+  // On Windows the browser would start itself anew for these reasons, and the new one has no pipe to this program.
+  "--edge-skip-compat-layer-relaunch",
+  "--do-not-de-elevate",
   `--disable-features=${FEATURES_OFF.join()}`,
 ];
 
@@ -107,31 +105,65 @@ function nightColours(profile: string): Record<string, string> {
  */
 const ENVIRONMENT = { GOOGLE_API_KEY: "no", GOOGLE_DEFAULT_CLIENT_ID: "no", GOOGLE_DEFAULT_CLIENT_SECRET: "no" };
 
-const PREFERENCES = {
-  autofill: { credit_card_enabled: false, profile_enabled: false },
-  browser: { enable_spellchecking: false },
-  credentials_enable_service: false,
-  download: { prompt_for_download: false },
-  profile: { password_manager_enabled: false },
-  translate: { enabled: false },
-};
+/** Older ones don't let the page's requests through to this program. */
+const OLDEST_VERSION = 143;
+/** The first start of a large browser from a slow disk takes half a minute. */
+const PATIENCE_MS = 60_000;
 
 export interface LaunchOptions {
   /** The program's name; docks and task bars tell programs apart by it. */
   name: string;
-  executable: string;
+  /** Browsers to try, one after the other. */
+  browsers: string[];
   /** The browser's own folder: settings and page storage. Only this program uses it. */
   profile: string;
   headless: boolean;
   switches: string[];
 }
 
+/** Starts the first browser that shows a window. Fails with what was wrong with each, in words for the user. */
 export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
-  const { name, executable, profile, headless, switches } = options;
-  await prepareProfile(profile);
+  const faults: string[] = [];
+  for (const program of options.browsers) {
+    const browser = await launch(program, options);
+    const silence = new Promise<string>((resolve) => {
+      setTimeout(resolve, PATIENCE_MS, "doesn't answer").unref();
+    });
+    const end = browser.ended.then(() => howItEnded(browser.process));
+    // When the pipe closes, the browser is about to end.
+    const fault = await Promise.race([faultOf(browser.devTools).catch(() => end), end, silence]);
+    if (!fault) return browser;
+    faults.push(`${program} ${fault}.`);
+    browser.process.kill("SIGKILL");
+    await browser.ended;
+  }
+  throw new Error([...faults, `Please install Google Chrome, version ${OLDEST_VERSION} or later.`].join("\n"));
+}
+
+async function faultOf(devTools: DevTools): Promise<string | undefined> {
+  const { userAgent } = await devTools.send("Browser.getVersion");
+  const version = Number(/Chrome\/(\d+)/.exec(userAgent)?.[1]);
+  if (version < OLDEST_VERSION) return `is too old (version ${version})`;
+  const opened = Promise.withResolvers<void>();
+  const stop = devTools.on("Target.targetCreated", ({ targetInfo }) => {
+    if (targetInfo.type === "page") opened.resolve();
+  });
+  devTools.tell("Target.setDiscoverTargets", { discover: true });
+  await opened.promise;
+  stop();
+  devTools.tell("Target.setDiscoverTargets", { discover: false });
+  return undefined;
+}
+
+function howItEnded({ pid, signalCode, exitCode }: ChildProcess): string {
+  return pid === undefined ? "can't be started" : `ended without a window (${signalCode ?? `code ${exitCode}`})`;
+}
+
+async function launch(program: string, options: LaunchOptions): Promise<Browser> {
+  const { name, headless, switches } = options;
+  const profile = await prepareProfile(options.profile, program);
   const child = spawn(
-    executable,
-    [
+    ...throughPipes(program, [
       "--remote-debugging-pipe",
       ...SWITCHES,
       `--user-data-dir=${profile}`,
@@ -140,7 +172,7 @@ export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
       ...systemSwitches(),
       ...switches,
       `--app=${blankPage(name)}`,
-    ],
+    ]),
     {
       stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
       // Ctrl+C in the terminal must only reach this process, which then closes the browser in good order.
@@ -158,23 +190,28 @@ export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
   const ended = new Promise<void>((resolve) => {
     child.once("exit", () => resolve());
     child.once("error", () => resolve());
+  }).then(() => {
+    try {
+      takeBack(options.profile);
+    } catch {
+      // Where there is no room for it now, the next start takes it back.
+    }
   });
-  return { devTools, process: child, ended };
+  const openWindow = () => {
+    const further = [`--user-data-dir=${profile}`, ...systemSwitches(), `--app=${blankPage(name)}`];
+    spawn(program, further, { stdio: "ignore" }).on("error", () => {});
+  };
+  return { devTools, process: child, ended, openWindow };
 }
 
-/** Opens one more window in a browser that already runs on this profile. */
-export function openFurtherWindow({ name, executable, profile }: LaunchOptions): void {
-  const switches = [`--user-data-dir=${profile}`, ...systemSwitches(), `--app=${blankPage(name)}`];
-  spawn(executable, switches, { stdio: "ignore" }).on("error", () => {});
-}
-
-/** Shows a page in a browser with a temporary profile, and waits until its window is closed. */
-export function showUntilClosed(executable: string, page: string): void {
-  const profile = mkdtempSync(join(tmpdir(), "window-"));
-  const switches = [...SWITCHES, `--user-data-dir=${profile}`, ...systemSwitches(), "--window-size=560,320"];
-  spawnSync(executable, [...switches, `--app=data:text/html;charset=utf-8,${encodeURIComponent(page)}`]);
-  // The browser's processes may still write into the folder.
-  rmSync(profile, { recursive: true, force: true, maxRetries: 20 });
+/**
+ * What Node calls pipes are sockets, and Ubuntu's access control takes those away from snaps. Real pipes pass, such as a
+ * shell makes.
+ */
+function throughPipes(program: string, args: string[]): [command: string, args: string[]] {
+  if (!ownFolder(program)) return [program, args];
+  const script = 'exec "$0" "$@" 3< <(exec cat <&3 4>&-) 4> >(exec cat >&4 3<&-)';
+  return ["bash", ["-c", script, program, ...args]];
 }
 
 function systemSwitches(): string[] {
@@ -192,61 +229,5 @@ function hasSharedMemory(): boolean {
     return bavail * bsize > 1e9;
   } catch {
     return false;
-  }
-}
-
-async function prepareProfile(profile: string): Promise<void> {
-  const preferences = join(profile, "Default", "Preferences");
-  if (!existsSync(preferences)) {
-    // Only this user may read the folder, since it holds what the page stores. Chromium would make it like that, too.
-    mkdirSync(profile, { recursive: true, mode: 0o700 });
-    mkdirSync(join(profile, "Default"), { recursive: true });
-    writeFileSync(preferences, JSON.stringify(PREFERENCES));
-  }
-  if (process.platform !== "win32") await awaitFormerBrowser(profile);
-}
-
-/**
- * Waits for the browser of the last run, which may still be writing its storage after a crash, and removes its lock.
- * Otherwise Chromium would hand this start over to that browser, or ask what to do about a lock whose process is gone.
- */
-async function awaitFormerBrowser(profile: string): Promise<void> {
-  const pid = lockHolder(profile);
-  if (pid === undefined) return;
-  const patience = Date.now() + FORMER_BROWSER_MS;
-  while (isBrowserOf(pid, profile)) {
-    if (Date.now() > patience) {
-      process.kill(pid, "SIGKILL");
-      break;
-    }
-    await setTimeout(20);
-  }
-  for (const name of ["SingletonLock", "SingletonSocket", "SingletonCookie"]) {
-    rmSync(join(profile, name), { force: true });
-  }
-}
-
-function lockHolder(profile: string): number | undefined {
-  try {
-    return Number(/-(\d+)$/.exec(readlinkSync(join(profile, "SingletonLock")))?.[1]);
-  } catch {
-    return undefined;
-  }
-}
-
-/** Whether a process is the browser of this profile. Its number may belong to another program by now. */
-function isBrowserOf(pid: number, profile: string): boolean {
-  const command =
-    process.platform === "linux"
-      ? readIfThere(`/proc/${pid}/cmdline`)
-      : spawnSync("ps", ["-p", `${pid}`, "-o", "command="], { encoding: "utf8" }).stdout;
-  return command.includes(profile);
-}
-
-function readIfThere(path: string): string {
-  try {
-    return readFileSync(path, "utf8");
-  } catch {
-    return "";
   }
 }
