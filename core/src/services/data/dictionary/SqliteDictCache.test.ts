@@ -14,19 +14,30 @@ afterEach(() => {
 });
 
 test("a word is found in any letter case, for its own target language only", async () => {
-  await cache.set("Haus", "de", "en", { word: "Haus", meaning: "house" });
-  await cache.set("haus", "de", "fr", { word: "Haus", meaning: "maison" });
-  expect(await cache.get("HAUS", "de", "en")).toEqual({ word: "Haus", meaning: "house" });
-  expect(await cache.get("haus", "de", "fr")).toMatchObject({ meaning: "maison" });
-  expect(await cache.get("haus", "de", "it")).toBeNull();
-  const words = ["Haus", "Maus"].map((word) => ({ word, language: "de", targetLanguage: "en", entry: { word } }));
+  await cache.set("House", "en", "de", { word: "House", meaning: "Haus" });
+  await cache.set("house", "en", "fr", { word: "House", meaning: "maison" });
+  expect(await cache.get("HOUSE", "en", "de")).toEqual({ word: "House", meaning: "Haus" });
+  expect(await cache.get("house", "en", "fr")).toMatchObject({ meaning: "maison" });
+  expect(await cache.get("house", "en", "it")).toBeNull();
+  const words = ["House", "Mouse"].map((word) => ({ word, language: "en", targetLanguage: "de", entry: { word } }));
   await cache.addMissing(words);
-  expect([await cache.get("haus", "de", "en"), await cache.get("maus", "de", "en")]).toEqual([
-    { word: "Haus", meaning: "house" },
-    { word: "Maus" },
+  expect([await cache.get("house", "en", "de"), await cache.get("mouse", "en", "de")]).toEqual([
+    { word: "House", meaning: "Haus" },
+    { word: "Mouse" },
   ]);
   await cache.clear();
-  expect(await cache.get("haus", "de", "en")).toBeNull();
+  expect(await cache.get("house", "en", "de")).toBeNull();
+});
+
+test("a German word with a capital is another one, also where an older version kept both in one place", async () => {
+  await cache.set("Weg", "de", "en", { word: "Weg", meaning: "way" });
+  expect(await cache.get("weg", "de", "en")).toBeNull();
+  await cache.set("weg", "de", "en", { word: "weg", meaning: "away" });
+  expect(await cache.get("Weg", "de", "en")).toMatchObject({ meaning: "way" });
+  await cache.clear();
+  await cache.set("arm", "de", "en", { word: "Arm", meaning: "arm" });
+  expect(await cache.get("Arm", "de", "en")).toMatchObject({ meaning: "arm" });
+  expect(await cache.get("arm", "de", "en")).toBeNull();
 });
 
 test("the entry unused for longest makes room", async () => {

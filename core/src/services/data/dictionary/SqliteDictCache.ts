@@ -1,3 +1,4 @@
+import { fieldsOf } from "#core/base/json/fieldsOf.ts";
 import type { DictionaryEntry } from "../backend/records/vocabulary.ts";
 import { insertRows } from "../sqlite/insertRows.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
@@ -6,8 +7,17 @@ import type { CachedWord, DictCache } from "./DictCache.ts";
 
 export const DICT_CACHE_MAX_ROWS = 2000;
 
+/** In German a capital makes another word: "Weg" isn't "weg". */
+const CAPITAL_COUNTS = "de";
+
 function dictCacheKey(word: string, language: string, targetLanguage: string): string {
-  return `${language}:${word.toLowerCase()}:${targetLanguage}`;
+  return `${language}:${language === CAPITAL_COUNTS ? word : word.toLowerCase()}:${targetLanguage}`;
+}
+
+/** Older versions kept "Weg" and "weg" in one place; the entry itself says which of them it is. */
+function isOfWord(word: string, language: string, entry: unknown): boolean {
+  const { word: spelled } = fieldsOf(entry);
+  return language !== CAPITAL_COUNTS || spelled === undefined || spelled === word;
 }
 
 /** Holds a bounded number of entries; the one unused for longest goes first. */
@@ -20,13 +30,19 @@ export class SqliteDictCache implements DictCache {
 
   async get<Entry = DictionaryEntry>(word: string, language: string, targetLanguage: string): Promise<Entry | null> {
     const host = await this.#loadHost();
-    const key = dictCacheKey(word, language, targetLanguage);
-    const [row] = await host.queryAll<{ data_json: string }>("SELECT data_json FROM dict_cache WHERE cache_key = ?", [
-      key,
-    ]);
-    if (!row) return null;
-    await host.run("UPDATE dict_cache SET accessed_at = ? WHERE cache_key = ?", [Date.now(), key]);
-    return JSON.parse(row.data_json) as Entry;
+    const own = dictCacheKey(word, language, targetLanguage);
+    const older = dictCacheKey(word.toLowerCase(), language, targetLanguage);
+    const rows = await host.queryAll<{ cache_key: string; data_json: string }>(
+      "SELECT cache_key, data_json FROM dict_cache WHERE cache_key IN (?, ?) ORDER BY cache_key = ? DESC",
+      [own, older, own],
+    );
+    for (const { cache_key: key, data_json: json } of rows) {
+      const entry = JSON.parse(json);
+      if (!isOfWord(word, language, entry)) continue;
+      await host.run("UPDATE dict_cache SET accessed_at = ? WHERE cache_key = ?", [Date.now(), key]);
+      return entry;
+    }
+    return null;
   }
 
   set<Entry = DictionaryEntry>(word: string, language: string, targetLanguage: string, entry: Entry): Promise<void> {

@@ -3,14 +3,18 @@ import { getDictCache } from "#core/data/dictionary/DictCache.ts";
 import { getDictionaryRepository } from "#core/data/repositories.ts";
 import type { LookupResult } from "#core/reader/readerState.ts";
 import { type ReadWord, readWord } from "../words/readWord.ts";
+import { answerFor, spellingOf, spellingsOf, type WordInSentence } from "./spellings.ts";
 
-/** What this computer remembers of a word. */
-export async function readDictCache(
-  word: string,
-  language: string,
-  targetLanguage: string,
-): Promise<ReadWord | undefined> {
-  return readWord(await getDictCache().get<unknown>(word, language, targetLanguage), word, language, targetLanguage);
+/** What this computer remembers of a word that stands at this place. */
+export async function readDictCache(place: WordInSentence, targetLanguage: string): Promise<ReadWord | undefined> {
+  const { word, language } = place;
+  for (const spelling of spellingsOf(place)) {
+    const stored = await getDictCache().get<unknown>(spelling, language, targetLanguage);
+    const read = readWord(stored, word, language, targetLanguage);
+    const answer = spelling.includes(" ") ? read : answerFor(place, read);
+    if (answer) return answer;
+  }
+  return undefined;
 }
 
 /**
@@ -18,13 +22,14 @@ export async function readDictCache(
  * fails.
  */
 export async function writeDictCache(
-  word: string,
-  language: string,
+  place: WordInSentence,
   targetLanguage: string,
   { sourceSentence: _sentence, contextTranslation: _translation, ...answer }: LookupResult,
 ): Promise<void> {
+  const { language } = place;
+  const word = spellingOf(answer, place);
   try {
-    await getDictCache().set<LookupResult>(word, language, targetLanguage, answer);
+    await getDictCache().set<LookupResult>(word, language, targetLanguage, { ...answer, word });
   } catch (error) {
     clientLogger.warn("[lookupWord] dict cache write failed", error, { word, language });
   }

@@ -55,6 +55,50 @@ test("a word is explained by the model once, and from this computer in any other
   await expect.poll(() => study.asked).toEqual(['Word: "ging"', conjugation, conjugation]);
 });
 
+test("a German noun and its neighbour without a capital are two words, whichever comes first", async () => {
+  study.model = {
+    'Word: "Weg"': { pos: "noun", meaning: "way", nounInfo: { gender: "der" } },
+    'Word: "weg"': { pos: "adverb", meaning: "away" },
+    'Word: "Ging"': { pos: "verb", base: "gehen", meaning: "to go" },
+    'Word: "Arme"': { pos: "noun", base: "Arm", meaning: "arm" },
+  };
+  const explain = async (word: string, sentence: string) => (await lookupWord(word, "de", "en", sentence)).meaning;
+  for (let times = 0; times < 2; times += 1) {
+    expect(await explain("Weg", "Der Weg war weit.")).toBe("way");
+    expect(await explain("weg", "Er war weg.")).toBe("away");
+    // The first word of a sentence has a capital anyway, also in quotation marks.
+    expect(await explain("Weg", "»Weg da!«")).toBe("away");
+    expect(await explain("Ging", "Ging er?")).toBe("to go");
+    expect(await explain("ging", "Er ging.")).toBe("to go");
+    // It may be a noun as well.
+    expect(await explain("Arme", "Arme und Beine taten weh.")).toBe("arm");
+    expect(await explain("Arme", "Die Arme taten weh.")).toBe("arm");
+  }
+  expect(study.asked).toHaveLength(4);
+});
+
+test("a verb is explained with its prefix only where the sentence has it, and each once", async () => {
+  study.model = {
+    "an zu singen": { pos: "verb", base: "anfangen", meaning: "to begin" },
+    "den Ball": { pos: "verb", base: "fangen", meaning: "to catch" },
+  };
+  const explain = async (sentence: string) => (await lookupWord("fing", "de", "en", sentence)).meaning;
+  for (let times = 0; times < 2; times += 1) {
+    expect(await explain("Sie fing an zu singen.")).toBe("to begin");
+    expect(await explain("Der Junge fing den Ball.")).toBe("to catch");
+    expect(await explain("Es fing zu regnen an, und sie fing den Ball nicht.")).toBe("to begin");
+    expect(await explain("Er fing eine Fliege.")).toBe("to catch");
+  }
+  expect(study.asked).toHaveLength(2);
+  // Older versions, and the common dictionary, have one answer for both.
+  const begin = { word: "hielt", pos: "verb", base: "anhalten", baseForm: "anhalten", meaning: "to stop" };
+  await getDictCache().set("hielt", "de", "en", begin);
+  study.backend.answers = { "GET /api/v1/dictionary/entries": { entry: begin } };
+  study.model = { "Er hielt den Hut": { pos: "verb", base: "halten", meaning: "to hold" } };
+  expect((await lookupWord("hielt", "de", "en", "Der Zug hielt an.")).meaning).toBe("to stop");
+  expect((await lookupWord("hielt", "de", "en", "Er hielt den Hut.")).meaning).toBe("to hold");
+});
+
 test("the readers' common dictionary spares the model", async () => {
   const entry = {
     ...{ word: "Haus", posCategory: "NOUN", baseForm: "Haus", meaning: "house", nounInfo: { gender: "das" } },

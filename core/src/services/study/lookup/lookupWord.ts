@@ -11,6 +11,7 @@ import { featureUsesLocal } from "../llm/local/featureUsesLocal.ts";
 import { llmLookup } from "../llm/prompts/llmLookup.ts";
 import { readWord } from "../words/readWord.ts";
 import { readDictCache, upsertServerDictionary, writeDictCache } from "./dictionaryCaches.ts";
+import { answerFor, type WordInSentence } from "./spellings.ts";
 
 interface Hit {
   result: LookupResult;
@@ -29,7 +30,7 @@ export async function lookupWord(
 ): Promise<LookupResult> {
   const startedAt = performance.now();
   try {
-    const { result, cache } = await findWord(word, language, targetLanguage, context);
+    const { result, cache } = await findWord({ word, language, sentence: context }, targetLanguage);
     analytics.track(WordLookup, { language, cache, duration_ms: Math.round(performance.now() - startedAt) });
     return context ? { ...result, sourceSentence: context } : result;
   } catch (error) {
@@ -39,20 +40,21 @@ export async function lookupWord(
   }
 }
 
-async function findWord(word: string, language: string, targetLanguage: string, context?: string): Promise<Hit> {
-  const cached = await readDictCache(word, language, targetLanguage);
+async function findWord(place: WordInSentence, targetLanguage: string): Promise<Hit> {
+  const { word, language } = place;
+  const cached = await readDictCache(place, targetLanguage);
   if (cached?.isSound) return { result: cached.result, cache: "local" };
 
   let mended: Hit | undefined = cached && { result: cached.result, cache: "local" };
   try {
     const shared = await askSharedDictionary(word, language, targetLanguage);
-    const entry = readWord(shared, word, language, targetLanguage);
+    const entry = answerFor(place, readWord(shared, word, language, targetLanguage));
     if (entry?.isSound) {
-      void writeDictCache(word, language, targetLanguage, entry.result);
+      void writeDictCache(place, targetLanguage, entry.result);
       return { result: entry.result, cache: "dict" };
     }
     mended ??= entry && { result: entry.result, cache: "dict" };
-    return { result: await lookupWithLlm(word, language, targetLanguage, context), cache: "llm" };
+    return { result: await lookupWithLlm(place, targetLanguage), cache: "llm" };
   } catch (error) {
     // The readable part of a damaged answer will do until there is a better one.
     if (mended) return mended;
@@ -103,16 +105,12 @@ async function fetchDictionaryEntry(
   }
 }
 
-async function lookupWithLlm(
-  word: string,
-  language: string,
-  targetLanguage: string,
-  context?: string,
-): Promise<LookupResult> {
+async function lookupWithLlm(place: WordInSentence, targetLanguage: string): Promise<LookupResult> {
+  const { word, language, sentence } = place;
   const config = await requireLLM("lookup");
-  const { result, isSound } = await llmLookup(word, language, targetLanguage, config, context);
+  const { result, isSound } = await llmLookup(word, language, targetLanguage, config, sentence);
   if (isSound) {
-    void writeDictCache(word, language, targetLanguage, result);
+    void writeDictCache(place, targetLanguage, result);
     void upsertServerDictionary(result, language, targetLanguage);
   }
   return result;
@@ -120,10 +118,11 @@ async function lookupWithLlm(
 
 /** Has the shared dictionary's answer at hand before the word is tapped. */
 export async function prefetchDictEntry(word: string, language: string, targetLanguage: string): Promise<void> {
-  if (await readDictCache(word, language, targetLanguage)) return;
+  const place = { word, language };
+  if (await readDictCache(place, targetLanguage)) return;
   const shared = await fetchDictionaryEntry(word, language, targetLanguage);
   const entry = readWord(shared, word, language, targetLanguage);
-  if (entry?.isSound) await writeDictCache(word, language, targetLanguage, entry.result);
+  if (entry?.isSound) await writeDictCache(place, targetLanguage, entry.result);
 }
 
 /** What the shared dictionary says of a word: "plain-noun" for a noun in its dictionary form, null for nothing. */

@@ -7,6 +7,7 @@ import { isConfigPlausible } from "../llm/config/translationConfig.ts";
 import { llmConjugate } from "../llm/prompts/llmConjugate.ts";
 import { readVerbTable } from "../words/readVerbTable.ts";
 import { readDictCache, upsertServerDictionary, writeDictCache } from "./dictionaryCaches.ts";
+import type { WordInSentence } from "./spellings.ts";
 
 /** The conjugation of a word that was looked up before; asks the model when it isn't known. */
 export async function loadVerbTable(
@@ -14,23 +15,23 @@ export async function loadVerbTable(
   language: string,
   targetLanguage: string,
 ): Promise<VerbTable | undefined> {
-  const cached = await readDictCache(word, language, targetLanguage);
+  const place = { word, language };
+  const cached = await readDictCache(place, targetLanguage);
   if (cached?.result.verbTable) return cached.result.verbTable;
   const verbTable = await llmConjugate(word, language, await requireLLM("lookup"));
-  if (verbTable) await rememberVerbTable(verbTable, word, language, targetLanguage);
+  if (verbTable) await rememberVerbTable(verbTable, place, targetLanguage);
   return verbTable;
 }
 
 /** Adds the table to what is remembered of the word. False when nothing is remembered of it. */
 async function rememberVerbTable(
   verbTable: VerbTable,
-  word: string,
-  language: string,
+  place: WordInSentence,
   targetLanguage: string,
 ): Promise<boolean> {
-  const cached = await readDictCache(word, language, targetLanguage);
+  const cached = await readDictCache(place, targetLanguage);
   if (!cached?.isSound) return false;
-  await writeDictCache(word, language, targetLanguage, { ...cached.result, verbTable });
+  await writeDictCache(place, targetLanguage, { ...cached.result, verbTable });
   return true;
 }
 
@@ -49,7 +50,8 @@ export async function fetchVerbTable(
     const verbTable = await llmConjugate(result.base || word, language, await requireLLM("lookup"));
     if (!verbTable) return;
     onTable({ ...result, verbTable });
-    if (!(await rememberVerbTable(verbTable, word, language, targetLanguage))) return;
+    const place = { word, language, sentence: result.sourceSentence };
+    if (!(await rememberVerbTable(verbTable, place, targetLanguage))) return;
     await upsertServerDictionary(result, language, targetLanguage);
     await appendForms(word, language, targetLanguage, verbTableForms(verbTable, language, result.base));
   } catch (error) {

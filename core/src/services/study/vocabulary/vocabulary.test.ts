@@ -355,19 +355,19 @@ test("a word that was marked elsewhere is answered from this computer, in the la
     entry("9", { ...verb, word: "ging", baseForm: "gehen", forms: ["ging"] }),
   );
   await expect.poll(() => getDictCache().get("ging", "de", "en")).toEqual({ ...verb, word: "ging", base: "gehen" });
-  expect(await getDictCache().get("der Tisch", "de", "en")).toEqual({ ...noun, word: "der Tisch", base: "der Tisch" });
+  expect(await getDictCache().get("Tisch", "de", "en")).toEqual({ ...noun, word: "Tisch", base: "der Tisch" });
   expect(await getDictCache().get("rot", "de", "en")).toMatchObject({ meaning: "red, crimson" });
   const unexplained = entry("1", { word: "Bett", meaning: "", forms: ["bett"] });
   await openWith(unexplained, entry("2", { word: "Stuhl", meaning: "chair", forms: ["stuhl"] }));
-  await expect.poll(() => getDictCache().get("stuhl", "de", "en")).toMatchObject({ meaning: "chair" });
-  expect(await getDictCache().get("bett", "de", "en")).toBeNull();
+  await expect.poll(() => getDictCache().get("Stuhl", "de", "en")).toMatchObject({ meaning: "chair" });
+  expect(await getDictCache().get("Bett", "de", "en")).toBeNull();
   store().setTargetLanguage("fr");
   const before = entry("0", { word: "rot", baseForm: null, meaning: "red", forms: ["rot"] });
   await openWith(before, entry("2999", { word: "Boot", baseForm: "das Boot", meaning: "bateau", forms: ["boot"] }));
-  await expect.poll(() => getDictCache().get("boot", "de", "fr")).toMatchObject({ meaning: "bateau" });
+  await expect.poll(() => getDictCache().get("Boot", "de", "fr")).toMatchObject({ meaning: "bateau" });
   // Nor does it count as one of this language the next time.
   await openWith(before, entry("2998", { word: "Wald", baseForm: null, meaning: "forêt", forms: ["wald"] }));
-  await expect.poll(() => getDictCache().get("wald", "de", "fr")).toMatchObject({ meaning: "forêt" });
+  await expect.poll(() => getDictCache().get("Wald", "de", "fr")).toMatchObject({ meaning: "forêt" });
   expect(await getDictCache().get("rot", "de", "fr")).toBeNull();
 });
 

@@ -13,6 +13,7 @@ import { normalizeForms } from "#core/data/vocabulary/wordForms.ts";
 import type { LookupResult } from "#core/reader/readerState.ts";
 import { requireLLM } from "../llm/call/requireLLM.ts";
 import { llmLookupForms } from "../llm/prompts/llmConjugate.ts";
+import { spellingOf } from "../lookup/spellings.ts";
 import { withoutArticles } from "../words/articles.ts";
 import type { MarkPayload } from "./buildMarkPayload.ts";
 import { meaningsSince } from "./meaningsSince.ts";
@@ -123,7 +124,10 @@ export async function seedDictCacheFromVocabulary(
   const since = meaningsSince(targetLanguage);
   const words = entries
     .filter(({ word, language, meaning, createdAt }) => word && language && meaning && createdAt >= since)
-    .map((entry) => ({ word: entry.word, language: entry.language, targetLanguage, entry: vocabEntryToLookup(entry) }));
+    .map(({ language, ...entry }) => {
+      const answer = vocabEntryToLookup({ language, ...entry });
+      return { word: answer.word, language, targetLanguage, entry: answer };
+    });
   try {
     await getDictCache().addMissing(words);
     clientLogger.info("[vocabularyOps] lookup cache seeded", { count: words.length, targetLanguage });
@@ -133,14 +137,17 @@ export async function seedDictCacheFromVocabulary(
 }
 
 function vocabEntryToLookup(entry: VocabularyEntry): LookupResult {
-  const { word, pos, posCategory, baseForm, meaning, verbTable, nounInfo } = entry;
-  return {
-    word,
+  const { word, language, context, pos, baseForm, meaning, verbTable, nounInfo } = entry;
+  const posCategory = normalizePos(entry.posCategory);
+  const answer = {
+    // A noun may be listed by its article, which nobody taps.
+    word: posCategory === "noun" ? withoutArticles(word, language) : word,
     pos: pos ?? "",
-    posCategory: normalizePos(posCategory),
+    posCategory,
     base: baseForm ?? word,
     meaning,
     ...(verbTable && { verbTable }),
     ...(nounInfo && { nounInfo }),
   };
+  return { ...answer, word: spellingOf(answer, { word: answer.word, language, sentence: context ?? "" }) };
 }
