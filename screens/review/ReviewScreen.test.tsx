@@ -111,7 +111,7 @@ test("a round ends when its last word is known, with how often each grade was gi
     click(byTestId(`review-grade-${grade}`));
     await cardLeaves();
   }
-  expect(submitGrade.mock.calls.map(([{ grade }]) => grade)).toEqual(["dont_know", "dont_know", "fuzzy"]);
+  expect(submitGrade.mock.calls.map(([{ grade }]) => grade)).toEqual(["dont_know", "dont_know"]);
   expect(byTestId("review-complete").textContent?.match(/\d+/g)).toEqual(["0", "1", "2"]);
   expect(byTestId("review-progress").textContent).toBe("3/1");
   // The bar is full, however often the word came back.

@@ -82,7 +82,14 @@ test("a word that wasn't known comes back after the others, and a card counts on
   session.grade(0, "know");
   await leave();
   expect(session.store.getState()).toMatchObject({ done: true, stats: { know: 2, fuzzy: 1, dont_know: 1 } });
-  expect(graded).toEqual(["eins dont_know", "drei fuzzy", "zwei know", "eins know"]);
+  expect(graded).toEqual(["eins dont_know", "drei fuzzy", "zwei know"]);
+
+  // Nor does it rest longer after another round of the same session.
+  due = ["eins"];
+  await session.load(scope, 1);
+  session.grade(0, "fuzzy");
+  await leave();
+  expect([session.store.getState().done, graded.length]).toEqual([true, 3]);
 });
 
 test("a grade that can't be saved is taken back, and its card comes again", async () => {
@@ -105,7 +112,7 @@ test("a grade that can't be saved is taken back, and its card comes again", asyn
   save = async () => {};
   session.grade(0, "know");
   await leave();
-  expect([cards(), lost]).toEqual([[undefined], 2]);
+  expect([cards(), lost, graded.at(-1)]).toEqual([[undefined], 2, "eins know"]);
 });
 
 test("a word whose grade was lost waits until the card that is there now is answered", async () => {

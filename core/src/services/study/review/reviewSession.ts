@@ -73,6 +73,8 @@ export function createReviewSession(onGradeLost: () => void) {
   let loads = 0;
   let cards = 0;
   const gradesUnderWay = new Set<Promise<void>>();
+  /** The words that weren't known in this session, by entry id. */
+  const missed = new Set<string>();
 
   const deal = (): ReviewSlot | null => {
     const entry = queue.shift();
@@ -144,7 +146,13 @@ export function createReviewSession(onGradeLost: () => void) {
         if (getState().round === gradedIn) refill(index);
       }, CARD_EXIT_MS);
 
+      const { id } = slot.entry;
+      const wasMissed = missed.has(id);
+      // A word that wasn't known comes again tomorrow, also when it is known a minute later: only the screen counts that.
+      if (wasMissed && grade !== "dont_know") return;
+      if (grade === "dont_know") missed.add(id);
       const saving = submitReviewGrade(slot, grade).catch(() => {
+        if (!wasMissed) missed.delete(id);
         if (getState().round === gradedIn) bringBack(slot.entry, grade);
         onGradeLost();
       });
