@@ -106,11 +106,11 @@ test("playing runs on into the next chapter, and waits at one that is not baked"
   expect(player()).toMatchObject({ activeChapterId: "ch-2", currentTime: 10 });
 });
 
-test("a chapter without a file becomes the active one and changes nothing else", () => {
+test("a chapter without a file becomes the active one in silence, and the last one stays where it was", () => {
   player().loadTrack(track());
   player().goChapter("ch-1", true, 4);
   player().next();
-  expect([player().activeChapterId, audio.sources.length, audio.currentTime, audio.paused]).toEqual([
+  expect([player().activeChapterId, audio.sources.length, audio.currentTime, player().isPlaying]).toEqual([
     "ch-2",
     1,
     4,

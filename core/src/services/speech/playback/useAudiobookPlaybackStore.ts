@@ -45,7 +45,7 @@ interface PlaybackState {
   loadTrack(track: AudiobookTrack): void;
   /** Lets the track go with its file, which some systems don't delete while it is open. */
   unload(): void;
-  /** A chapter without a file becomes the active one, and nothing else changes. */
+  /** A chapter without a file becomes the active one, and there is silence until it can be heard. */
   goChapter(chapterId: string, play: boolean, fromTime?: number): void;
   /** Goes on where the chapter was stopped; one that is not loaded begins at `fromTime`. */
   toggle(fromTime: number): void;
@@ -114,6 +114,8 @@ export const useAudiobookPlaybackStore = create<PlaybackState>((set, get) => {
     clientLogger.info("[playback] goChapter", { from: activeChapterId, to: chapterId, play, fromTime });
     set({ activeChapterId: chapterId, error: null });
     const row = rowOf(chapterId);
+    // The old file would speak on under the words of another chapter, and nothing could stop it.
+    if (!row) get().pause();
     if (!el || !track || !row) return;
     const url = audiobookMediaUrl(track, row.file);
     if (url !== loadedUrl) {
@@ -165,8 +167,6 @@ export const useAudiobookPlaybackStore = create<PlaybackState>((set, get) => {
       const chapterId = track.chapters[chapterIndexAtRawOffset(track.chapters, spokenAt)]?.chapterId ?? null;
       const isPlaying = el !== null && !el.paused;
       const row = rowOf(chapterId);
-      // The old file would play on under the words of the new one.
-      if (!row) pause();
       if (chapterId !== null) load(chapterId, isPlaying && row !== undefined, row && timeOf(row, spokenAt));
     },
 

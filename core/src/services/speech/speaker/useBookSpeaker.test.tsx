@@ -11,7 +11,7 @@ import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { settle } from "#design/testing/render.ts";
 import { type PrebakeJob, useAudiobookJobStore } from "../generation/useAudiobookJobStore.ts";
 import { appendChapter, markAudiobookStatus } from "../rows/audiobookRows.ts";
-import { upsertInstalledVoice } from "../rows/voiceRows.ts";
+import { setDefaultVoice, upsertInstalledVoice } from "../rows/voiceRows.ts";
 import { useBookVoiceStore } from "../useBookVoiceStore.ts";
 import { useDamagedVoicesStore } from "../useDamagedVoicesStore.ts";
 import { languageMatches } from "./loadSpeakerData.ts";
@@ -63,7 +63,7 @@ afterEach(() => {
   memory.close();
 });
 
-test("the best voice of the language speaks until another is chosen, also when the chosen one is gone", async () => {
+test("the default voice of the language speaks, or the best, until another is chosen, also when that one is gone", async () => {
   for (const [id, lang, quality] of [
     ["emil", "de_DE", "low"],
     ["anna", "de_AT", "medium"],
@@ -77,6 +77,31 @@ test("the best voice of the language speaks until another is chosen, also when t
   expect(speaker.selectedVoice).toBe("emil");
   act(() => speaker.selectVoice("removed"));
   await until(() => speaker.selectedVoice === "anna");
+
+  await setDefaultVoice("emil", "de_DE");
+  useBookVoiceStore.setState({ byBook: {} });
+  await until(() => speaker.selectedVoice === "emil");
+  await markAudiobookStatus({ bookId: "b", voiceId: "anna", contentHash: "h" }, "ready", 3, 3);
+  act(() => root.render(null));
+  await show();
+  expect(speaker.selectedVoice).toBe("anna");
+});
+
+test("a voice that is chosen while another is making the audio goes on with it, unless it has spoken the book already", async () => {
+  const start = vi.spyOn(useAudiobookJobStore.getState(), "start").mockReturnValue();
+  for (const voice of ["anna", "emil", "uwe"]) await install(voice, "de_DE", "low");
+  await markAudiobookStatus({ bookId: "b", voiceId: "uwe", contentHash: "h" }, "ready", 3, 3);
+  useBookVoiceStore.setState({ byBook: { b: "anna" } });
+  await show({ ungenerated: true });
+  act(() => setJob("generating"));
+  act(() => speaker.selectVoice("uwe"));
+  await until(() => speaker.ready);
+  // The one that is being made is another voice's, and can't be waited for.
+  expect([speaker.phase, notice.action?.testId, start.mock.calls]).toEqual(["idle", "reader-notice-generate", []]);
+  act(() => speaker.selectVoice("anna"));
+  expect(speaker.phase).toBe("generating");
+  act(() => speaker.selectVoice("emil"));
+  expect(start.mock.calls.map(([bookId, voiceId]) => [bookId, voiceId])).toEqual([["b", "emil"]]);
 });
 
 test.each([
@@ -107,7 +132,7 @@ test("the player says why there is nothing to hear, and what can be done", async
   expect(said()).toEqual(["Paused", "reader-notice-resume"]);
   act(() => setJob("generating"));
   expect([...said(), notice.baked]).toEqual(["Generating I · 1 / 3 sentences", "reader-notice-pause", 33]);
-  // Choosing another voice doesn't stop the one that is speaking.
+  // To choose the voice once more doesn't stop it.
   act(() => speaker.selectVoice("anna"));
   expect(speaker.phase).toBe("generating");
   act(() => notice.action?.onClick());

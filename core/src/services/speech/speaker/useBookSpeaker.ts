@@ -2,30 +2,31 @@ import { useCallback, useEffect, useState } from "react";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { deleteAudiobook } from "../generation/deleteAudiobook.ts";
 import { type PrebakePhase, useAudiobookJobStore } from "../generation/useAudiobookJobStore.ts";
-import type { AudiobookRow } from "../rows/audiobookRows.ts";
-import type { VoiceRow } from "../rows/voiceRows.ts";
+import { pickAudiobookRow } from "../rows/audiobookRows.ts";
 import { useBookVoiceStore } from "../useBookVoiceStore.ts";
 import { useDamagedVoicesStore } from "../useDamagedVoicesStore.ts";
-import { loadSpeakerData } from "./loadSpeakerData.ts";
+import { loadSpeakerData, type SpeakerData } from "./loadSpeakerData.ts";
 
 export type BookSpeaker = ReturnType<typeof useBookSpeaker>;
 
 /** What can be done about a book's audio, for its card and for the player. */
 export function useBookSpeaker(bookId: string, language: string) {
   const chosenVoice = useBookVoiceStore(({ byBook }) => byBook[bookId]);
-  const job = useAudiobookJobStore(({ jobs }) => jobs[bookId]);
-  const { phase, baked } = job ?? {};
-  const data = useBookSpeakerData(bookId, language, chosenVoice, `${phase} ${baked}`);
-  const { loading, voices, readyRow, chapterCount, refresh } = data;
+  const running = useAudiobookJobStore(({ jobs }) => jobs[bookId]);
+  const step = `${running?.phase} ${running?.baked}`;
+  const data = useBookSpeakerData(bookId, language, chosenVoice, step);
+  const { loading, voices, audiobooks, readyRow, chapterCount, refresh } = data;
   const [open, setOpen] = useState(false);
-
-  useEffect(() => {
-    clientLogger.info("[useBookSpeaker] job", { bookId, phase: phase ?? null, baked: baked ?? null });
-  }, [bookId, phase, baked]);
 
   // The choice of a voice that is gone is kept, in case that it is installed again.
   const isChosenGone = !readyRow && voices.length > 0 && !voices.some((voice) => voice.voice_id === chosenVoice);
   const selectedVoice = (isChosenGone ? undefined : chosenVoice) ?? readyRow?.voice_id ?? voices[0]?.voice_id ?? "";
+  // What is made in another voice says nothing about this one.
+  const job = running?.voiceId === selectedVoice ? running : undefined;
+  const { phase, baked } = job ?? {};
+  useEffect(() => {
+    clientLogger.info("[useBookSpeaker] job", { bookId, phase: phase ?? null, baked: baked ?? null });
+  }, [bookId, phase, baked]);
   const isVoiceDamaged = useDamagedVoicesStore(({ damaged }) => damaged.has(selectedVoice));
   const { start, pause, cancel } = useAudiobookJobStore.getState();
   const { choose } = useBookVoiceStore.getState();
@@ -33,7 +34,6 @@ export function useBookSpeaker(bookId: string, language: string) {
     /** True until it is known which voices and audiobooks there are. */
     loading,
     language,
-    /** The voices installed for the book's language, the best first. */
     voices,
     ready: readyRow?.status === "ready",
     partial: readyRow?.status === "partial",
@@ -54,11 +54,13 @@ export function useBookSpeaker(bookId: string, language: string) {
     },
     /** Whether this speaker's own popover is open. */
     open,
-    /** Chooses a voice without making any audio. */
+    /** Chooses a voice. Nothing is made for it, unless audio is being made: then the chosen voice goes on with that. */
     selectVoice(voiceId: string) {
       choose(bookId, voiceId);
       // A failure of one voice is no reason not to offer another.
       if (phase === "error") cancel(bookId);
+      const isSpoken = pickAudiobookRow(audiobooks, voiceId)?.status === "ready";
+      if (phase === "generating" && voiceId !== selectedVoice && !isSpoken) start(bookId, voiceId, 0, refresh);
     },
     toggleOpen: () => setOpen((isOpen) => !isOpen),
     collapse: () => setOpen(false),
@@ -87,15 +89,7 @@ export function speakerState({ phase, ready, partial }: BookSpeaker) {
   return ready ? "ready" : partial ? "partial" : "idle";
 }
 
-interface SpeakerData {
-  loading: boolean;
-  voices: VoiceRow[];
-  /** The audiobook that is selected, complete or not. */
-  readyRow?: AudiobookRow;
-  chapterCount: number;
-}
-
-const NOTHING_YET: SpeakerData = { loading: true, voices: [], chapterCount: 0 };
+const NOTHING_YET: SpeakerData & { loading: boolean } = { loading: true, voices: [], audiobooks: [], chapterCount: 0 };
 
 /** What the database holds for the speaker, read anew whenever the job has come to another step. */
 function useBookSpeakerData(bookId: string, language: string, chosenVoice: string | undefined, jobStep: string) {
