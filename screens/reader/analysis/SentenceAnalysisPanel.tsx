@@ -1,4 +1,4 @@
-import { Fragment, type ReactNode } from "react";
+import { Fragment, type ReactNode, useRef } from "react";
 import { useT } from "#core/base/locale/translate.ts";
 import type { AnalyzedSentence } from "#core/reader/readerState.ts";
 import { type Rect, windowRect } from "#core/text/pages/pageGeometry.ts";
@@ -7,6 +7,7 @@ import { Button } from "#design/foundations/Button.tsx";
 import { iconUrlFor } from "#design/foundations/icons.ts";
 import { usePaper } from "#design/foundations/PaperContext.ts";
 import { Skeleton } from "#design/foundations/Skeleton.tsx";
+import { useFocusFromKey } from "#design/interaction/useFocusFromKey.ts";
 import "./analysis.css";
 import { isPunctuationOnly, PosHighlightToken } from "./PosHighlightToken.tsx";
 
@@ -29,8 +30,12 @@ interface SentenceAnalysisPanelProps {
 /** The sentences of a passage: their words, how they are built and what they mean. */
 export function SentenceAnalysisPanel({ tourKey, onDismiss, ...body }: SentenceAnalysisPanelProps) {
   const t = useT();
+  const ref = useRef<HTMLElement>(null);
+  useFocusFromKey(ref);
   return (
     <section
+      ref={ref}
+      tabIndex={-1}
       className="sentence-analysis"
       data-testid="sentence-analysis"
       data-overlay="sentence-analysis"

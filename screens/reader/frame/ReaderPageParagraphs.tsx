@@ -51,8 +51,10 @@ function lookUpTappedWord(word: string, tapped: HTMLElement, sentence: string, r
   else void openWordCard(word, { ...windowRect(tapped.getBoundingClientRect()), rawStart }, sentence);
 }
 
-function openTappedNote(note: Note, { clientX: x, clientY: y }: MouseEvent): void {
+function openTappedNote(note: Note, { clientX, clientY, detail, target }: MouseEvent): void {
   if (window.getSelection()?.isCollapsed === false) return;
+  // A key has no point of its own.
+  const { x, y } = detail > 0 ? { x: clientX, y: clientY } : (target as Element).getBoundingClientRect();
   useReaderDialogs.getState().open("note", { text: note.highlightedText, position: { x, y }, existingNote: note });
 }
 

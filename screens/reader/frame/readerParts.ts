@@ -43,8 +43,10 @@ export const HEADER_ACTIONS: readonly ReaderPart[] = [
   { Part: ReaderUserMenuMount, only: "wide" },
 ];
 
-/** What lies over the text of the page and turns with it, from the lowest to the highest. */
+/** What lies over the text of the page and turns with it. Tab goes from a selected passage to what can be done with it. */
 export const PAGE_OVERLAYS: readonly ReaderPart[] = [
+  { Part: SelectionBar, only: "full-feature" },
+  { Part: TocStaging },
   { Part: LoadVocabulary },
   { Part: LoadNotes },
   { Part: LoadInk },
@@ -52,8 +54,6 @@ export const PAGE_OVERLAYS: readonly ReaderPart[] = [
   { Part: MarginGlossary, only: "wide" },
   { Part: PosLegend, only: "full-feature" },
   { Part: ReaderAnalysisPanel, only: "full-feature" },
-  { Part: TocStaging },
-  { Part: SelectionBar, only: "full-feature" },
   { Part: WordPopoverHost, only: "full-feature" },
   { Part: ChatPassage },
   { Part: FixedNotice },

@@ -23,6 +23,7 @@ import { colouredWords } from "./colouredWords.ts";
 import "./pageText.css";
 import { type PageText, pageTextHtml } from "./pageTextHtml.ts";
 import { usePageVocabulary } from "./usePageVocabulary.ts";
+import { useWordKeys } from "./useWordKeys.ts";
 
 const TAPPABLE = ".el-para [data-word][data-interactive], .el-para [data-note-text]";
 const BETWEEN_LINES_PX = 6;
@@ -45,8 +46,6 @@ interface PageTaps {
 
 interface ReaderParagraphsProps extends PageMarks, PageTaps {
   paragraphs: readonly ClassifiedParagraph[];
-  /** The hidden measuring page has one of its own. */
-  contentClassName?: string;
   editable?: boolean;
   /** The paragraph in whose place `fixCard` is shown. */
   fixParagraphIdx?: number | null;
@@ -61,7 +60,6 @@ interface ReaderParagraphsProps extends PageMarks, PageTaps {
  */
 export function ReaderParagraphs({
   paragraphs,
-  contentClassName = "reader-content",
   editable,
   fixParagraphIdx,
   fixCard,
@@ -83,11 +81,14 @@ export function ReaderParagraphs({
     emptied
       .filter((paragraphIdx) => paragraphIdx > before && paragraphIdx < after)
       .map((paragraphIdx) => <Fragment key={paragraphIdx}>{renderEmptied?.(paragraphIdx)}</Fragment>);
+  const language = useReaderStore((state) => state.book?.language ?? "");
+  const wordKeys = useWordKeys(page, language);
   let end = 0;
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: hundreds of words can't be tab stops; a selection and the notes panel reach the same tools
+    // biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: its words have the keys
     <div
-      className={contentClassName}
+      {...(fixParagraphIdx == null && wordKeys)}
+      className="reader-content"
       style={useSwitchedOffColours()}
       onClick={(event) => handleTap(event, { ...marks, onWordClick, onNoteClick })}
       onCopy={copyPlain}

@@ -13,6 +13,7 @@ import { readVerbTable } from "#core/study/words/readVerbTable.ts";
 import { usePaper } from "#design/foundations/PaperContext.ts";
 import { useCompact, useCompactAttr } from "#design/foundations/sizeClass.ts";
 import { AnchoredLayer } from "#design/interaction/AnchoredLayer.tsx";
+import { useFocusFromKey } from "#design/interaction/useFocusFromKey.ts";
 import { usePopoverPlacement } from "#design/interaction/usePopoverPlacement.ts";
 import { ConjugationTable } from "#design/words/ConjugationTable.tsx";
 import { WordCard, WordCardSkeleton } from "#design/words/WordCard.tsx";
@@ -31,6 +32,7 @@ export function WordPopoverHost() {
 
 function PlacedCard({ word, position }: { word: string; position: LookupPosition }) {
   const ref = useAnchoredPlacement("wordCard", position);
+  useFocusFromKey(ref);
   const result = useReaderStore((state) => state.lookupResult);
   useEffect(
     () => () => {
@@ -41,7 +43,14 @@ function PlacedCard({ word, position }: { word: string; position: LookupPosition
     [],
   );
   return (
-    <div ref={ref} className="el-word-popover-mount" data-tour-target="word">
+    <div
+      ref={ref}
+      className="el-word-popover-mount"
+      data-tour-target="word"
+      role="dialog"
+      aria-label={word}
+      tabIndex={-1}
+    >
       {result ? (
         <WordPopover word={word} position={position} result={result} />
       ) : (
