@@ -48,9 +48,13 @@ const ARTICLES: Readonly<Record<string, Articles>> = {
   nl: { known: ["de", "het", "een", "'t"], definite: { masculine: "de", feminine: "de", neuter: "het" } },
 };
 
+/** How the French words begin that keep their article whole: "le haricot", "la honte", "le onze". */
+const SPOKEN_H =
+  /h(?:a(?!bi[lt]|gio|l(?:ein|luc|t[èe]r|og)|meç|rmon)|â|e(?:aume|nn[ié]|r(?:ch|n|s)|urt)|é(?:raut|riss|ron|ros$)|ère$|êtr|i(?:bou|deu|érarch|ppie|ss)|o(?:b|ch|ck|ll|mard|ng|nt|quet|rde|rion|rs|tt|u)|u(?:b|ch|é|g|it(?!r)|l|n|pp|r|ss|tt))|on(?:ze|zi)|oui(?:$|st)|uhlan/;
+
 /** Some nouns want another article than their gender has: "l'eau", "lo zio", "el agua". */
 const BEFORE_SOUNDS: Readonly<Record<string, readonly [article: RegExp, noun: RegExp, instead: string][]>> = {
-  fr: [[/^l[ea]$/, /^[aâeéèêiîoôuœæ]/, "l'"]],
+  fr: [[/^l[ea]$/, new RegExp(`^(?!${SPOKEN_H.source})[aàâeéèêiîoôuûœæh]`), "l'"]],
   it: [
     [/^(il|lo|la)$/, /^(h|[aàeèéoòuù]|i(?![aeou]))/, "l'"],
     [/^il$/, /^(s[^aeiouàèéìòù]|[ixyz]|gn|p[ns])/, "lo"],

@@ -1,5 +1,12 @@
 import { fieldsOf } from "#core/base/json/fieldsOf.ts";
-import { articleOf, type Gender, genderOfArticle, withArticle, withoutArticles } from "./articles.ts";
+import {
+  articleOf,
+  type Gender,
+  genderOfArticle,
+  stripLeadingArticle,
+  withArticle,
+  withoutArticles,
+} from "./articles.ts";
 import { textOf } from "./readAnswer.ts";
 
 export interface Noun {
@@ -23,7 +30,8 @@ export function readNoun(lemma: string, { posCategory, nounInfo }: KnownWord, la
   if (posCategory !== "noun") return undefined;
   const { gender, plural } = fieldsOf(nounInfo);
   const mark = textOf(gender);
-  const noun = withoutArticles(lemma, language);
+  // The first versions wrote down the gender as the model had named it: "f maison".
+  const noun = withoutArticles(stripLeadingArticle(lemma, mark), language);
   const article = articleOf(noun, mark, language);
   if (!article) return undefined;
   return { article, gender: genderOfArticle(mark), noun, headword: withArticle(article, noun), plural: textOf(plural) };

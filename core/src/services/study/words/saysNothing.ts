@@ -2,7 +2,7 @@
 const INSTRUCTION = whole(String.raw`
   the word itself|lemma or dictionary form|plural form, or null|tense \d|the sentence verbatim
   (one of )?noun/verb/.*|translation into \S+ of that.*|brief explanation of its grammar.*
-  (concise|natural) translation\b.*|short explanation in simple.*
+  (concise|natural) translation\b.*|short explanation in simple.*|the same in simple \S+ words
   (knappe|kurze|prägnante|präzise) Übersetzung\b.*|traduction (concise|brève|courte)\b.*
   traducción (concisa|breve)\b.*|traduzione (concisa|breve)\b.*|tradução (concisa|breve)\b.*
   (beknopte|korte) vertaling\b.*|краткий перевод.*

@@ -13,10 +13,22 @@ const JOINED_WORDS: Readonly<Record<string, JoinedWords>> = {
   pt: { contractions: '"do", "na", "pelo", "àquele"', expansion: "de o" },
 };
 
+/** Verbs of which a part stands elsewhere in the sentence. */
+const DIVIDED_VERBS: Readonly<Record<string, string>> = {
+  de: '"fällt … zusammen" is "zusammenfallen"',
+  nl: '"belt … op" is "opbellen"',
+};
+
+/** A line for the prompt: what the dictionary form of such a verb is. */
+export function dividedVerbRule(language: string): string[] {
+  const example = DIVIDED_VERBS[language];
+  return example ? [`The "base" of ${example}.`] : [];
+}
+
 /** Lines for the prompt: how the dictionary explains joined words. */
 export function joinedWordRules(language: string, target: string): string[] {
   const joined = JOINED_WORDS[language];
-  if (!joined) return [];
+  if (!joined) return dividedVerbRule(language);
   const { elisions, contractions, expansion } = joined;
   return [
     ...(elisions

@@ -6,7 +6,7 @@ import { saysNothing } from "../../words/saysNothing.ts";
 import type { TranslationConfig } from "../types.ts";
 import { askForJson, emptyAnswer, type OnRawText } from "./ask.ts";
 import { dedupeLeadingArticle } from "./dedupeLeadingArticle.ts";
-import { joinedTokenRule } from "./joinedWords.ts";
+import { dividedVerbRule, joinedTokenRule } from "./joinedWords.ts";
 import { promptLanguage } from "./languageNames.ts";
 
 export interface AnalysisResult {
@@ -49,13 +49,14 @@ function sentencesOf(selection: string): string[] {
 
 function analysisPrompt(sentences: readonly string[], language: string, targetLanguage: string): string {
   const target = promptLanguage(targetLanguage);
+  const isOwn = language === targetLanguage;
   return `Analyze these ${promptLanguage(language)} sentences. JSON only, no markdown.
 
 Answer {"sentences": [...]} with EXACTLY ${sentences.length} object(s), one per input sentence in the same order. Fields of each:
 - "originalText": the sentence verbatim
-- "translation": translation into ${target} of that sentence only
+- "translation": ${isOwn ? `the same in simple ${target} words` : `translation into ${target} of that sentence only`}
 - "structure": brief explanation of its grammar structure in ${target}, one or two lines
-- "words": one {"word", "base", "pos", "meaning"} per word; "base" is the dictionary form, a noun's article written once ("der Kopf", not "der der Kopf"); "pos" is one of ${POS_CATEGORIES.join("/")}; "meaning" is in ${target}${joinedTokenRule(language)}
+- "words": one {"word", "base", "pos", "meaning"} per word; "base" is the dictionary form, a noun's article written once ("der Kopf", not "der der Kopf"); "pos" is one of ${POS_CATEGORIES.join("/")}; "meaning" is in ${target}${["", ...dividedVerbRule(language)].join("\n")}${joinedTokenRule(language)}
 
 Sentences:
 ${sentences.map((sentence, index) => `${index + 1}. ${sentence}`).join("\n")}`;

@@ -9,7 +9,7 @@ import { promptLanguage } from "./languageNames.ts";
 /** How each language names the gender of a noun. */
 const GENDERS: Readonly<Record<string, string>> = {
   de: "der/die/das",
-  fr: "le/la, or l' where it is elided",
+  fr: "m/f",
   es: "m/f",
   it: "m/f",
   pt: "m/f",
@@ -41,6 +41,9 @@ export async function llmLookup(
 function lookupPrompt(word: string, language: string, targetLanguage: string, context: string | undefined): string {
   const target = promptLanguage(targetLanguage);
   const genders = GENDERS[language];
+  // Who reads in the language of the interface has nothing to translate.
+  const isOwn = language === targetLanguage;
+  const meaning = isOwn ? `short explanation in simple ${target} words` : `concise translation into ${target}`;
   return [
     `${promptLanguage(language)} dictionary. Word: "${word}"`,
     ...(context ? [`Context: "${context}"`] : []),
@@ -48,8 +51,8 @@ function lookupPrompt(word: string, language: string, targetLanguage: string, co
     '- "word": the word itself',
     '- "base": lemma or dictionary form',
     `- "pos": one of ${POS_CATEGORIES.join("/")}`,
-    `- "meaning": concise translation into ${target}`,
-    ...(context ? [`- "contextTranslation": natural translation of the context into ${target}`] : []),
+    `- "meaning": ${meaning} of the base form`,
+    ...(context && !isOwn ? [`- "contextTranslation": natural translation of the context into ${target}`] : []),
     ...(genders
       ? [`- "nounInfo", only if it is a noun: {"gender": "${genders}", "plural": "plural form, or null"}`]
       : []),

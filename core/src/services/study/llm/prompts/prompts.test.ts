@@ -54,6 +54,18 @@ test("a word's answer is asked for in the reader's language and read field by fi
   }
 });
 
+test("who reads in the language of the interface gets an explanation in simple words", async () => {
+  server.answer(/./, '{"pos": "noun", "meaning": "a building to live in", "translation": "He went home."}');
+  await llmLookup("house", "en", "en", config, "The house burns.");
+  expect(prompt()).toContain("short explanation in simple English words");
+  await llmAnalyze("He repaired to his abode.", "en", "en", config);
+  expect(prompt()).toContain("the same in simple English words");
+  expect(server.requests.map(({ body }) => JSON.stringify(body)).join()).not.toContain("translation into");
+  // The word itself explains nothing.
+  server.answer(/./, '{"pos": "noun", "meaning": "House"}');
+  await expect(llmLookup("house", "en", "en", config)).rejects.toThrow("LLM_EMPTY_ANALYSIS|0||House");
+});
+
 test("of an answer that breaks off, nothing is remembered; of one that is only badly quoted, everything", async () => {
   server.answer(/./, 'Of "Kopf" [noun]: {"pos": "noun", "meaning": "head", "contextTranslation": "My head[1] hu');
   const { result, isSound } = await llmLookup("Kopf", "de", "en", config);
