@@ -1,7 +1,9 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
+import Database from "better-sqlite3";
 import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
+import type { CorvaneBridge } from "#bridge/CorvaneBridge.ts";
 import { epub } from "#core/text/import/testing/bookFiles.ts";
 import { stories } from "../local-backend/catalog/stories.ts";
 import { signIn, signInAsGuest, signOut } from "./app/account.ts";
@@ -11,6 +13,8 @@ import { cards, openFromShelf, shownIds, shownTitles } from "./app/shelf.ts";
 import { confirmUpload, dropFile, pickFile, upload } from "./app/upload.ts";
 import { ANNA, addCloudBook, BEN, BOOKS_PATH, register, send, startWithBackend } from "./startWithBackend.ts";
 import { startWithBooks } from "./startWithBooks.ts";
+
+declare const corvane: CorvaneBridge;
 
 const storyText = (file: string) =>
   readFileSync(join(import.meta.dirname, "..", "local-backend", "catalog", file), "utf8");
@@ -119,6 +123,28 @@ test("an EPUB put into the account is there on another computer; a book of this 
   await signOut(program);
   await signIn(program, ANNA);
   await expect.poll(() => shownTitles(program)).toEqual(["Le chat", "Nur hier gelesen"]);
+  await backend.close();
+});
+
+test("a cover that would stop the window is drawn anew: on books that have it already, here and in the account", async () => {
+  const { program, backend, token, addLocalBook } = await startWithBooks();
+  // Ten times ten, and so on.
+  const groups = Array.from({ length: 9 }, (_, at) => `<g id="g${at + 1}">${`<use href="#g${at}"/>`.repeat(10)}</g>`);
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg"><rect id="g0" width="9" height="9"/>${groups.join("")}</svg>`;
+  const cover = Buffer.from(svg).toString("base64");
+  await addCloudBook(backend, token, { title: "Cloud", text: opening("Cloud"), cover, coverMime: "image/svg+xml" });
+  const id = addLocalBook("Local", opening("Local"));
+  await program.page.evaluate(([id, svg]) => corvane.covers.save(id, new TextEncoder().encode(svg), "svg"), [
+    id,
+    svg,
+  ] as const);
+  const database = new Database(join(program.profile, "corvane.db"));
+  database.prepare("UPDATE hybrid_books SET cover_url = ?").run(`media://corvane/covers/${id}.svg`);
+  database.close();
+
+  await program.page.reload();
+  await expect.poll(() => program.page.getByTestId("generated-cover-art").count()).toBe(2);
+  await openFromShelf(program, "Local");
   await backend.close();
 });
 

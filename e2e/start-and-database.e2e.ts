@@ -6,6 +6,7 @@ import { join } from "node:path";
 import Database from "better-sqlite3";
 import { expect, test } from "vitest";
 import type { CorvaneBridge } from "#bridge/CorvaneBridge.ts";
+import { PNG } from "#core/text/import/testing/bookFiles.ts";
 import { startProgram } from "./driver.ts";
 
 declare const corvane: CorvaneBridge;
@@ -144,7 +145,7 @@ test("a reload frees the transaction that the old page left open, without its wr
 
 test("media files answer byte ranges, and no path leads out of their folder", async () => {
   const program = await startProgram();
-  await program.page.evaluate(() => corvane.covers.save("local_b", new Uint8Array(900), "png"));
+  await program.page.evaluate((png) => corvane.covers.save("local_b", new Uint8Array(png), "png"), [...PNG]);
   const answers = await program.page.evaluate(async () => {
     const ask = async (range?: string) => {
       const headers: HeadersInit = range ? { Range: range } : {};
@@ -154,9 +155,9 @@ test("media files answer byte ranges, and no path leads out of their folder", as
     return [await ask(), await ask("bytes=0-99"), await ask("bytes=-100")];
   });
   expect(answers).toEqual([
-    [undefined, 200, null, 900],
-    ["bytes=0-99", 206, "bytes 0-99/900", 100],
-    ["bytes=-100", 206, "bytes 800-899/900", 100],
+    [undefined, 200, null, 1024],
+    ["bytes=0-99", 206, "bytes 0-99/1024", 100],
+    ["bytes=-100", 206, "bytes 924-1023/1024", 100],
   ]);
   const outside = await program.page.evaluate(async () => {
     const media = await fetch("media://corvane/covers/..%2F..%2Fcorvane.db");

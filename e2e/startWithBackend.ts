@@ -1,3 +1,4 @@
+import type { UploadCreateBody } from "#core/data/backend/records/books.ts";
 import type { LoggedRequest } from "../local-backend/Control.ts";
 import { type LocalBackend, startLocalBackend } from "../local-backend/startLocalBackend.ts";
 import { startProgram } from "./driver.ts";
@@ -43,7 +44,7 @@ export async function register(backend: LocalBackend, account: Account): Promise
 export async function addCloudBook(
   backend: LocalBackend,
   token: string,
-  book: { title: string; text: string; language?: string },
+  book: { title: string; text: string } & Partial<UploadCreateBody>,
 ): Promise<string> {
   const body = { action: "create", language: "en", contentHash: book.title, toc: [], ...book };
   return (await send("POST", backend, BOOKS_PATH, body, token)).book.id;

@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { UploadCreateBody } from "#core/data/backend/records/books.ts";
 import type { CatalogPage } from "#core/data/backend/records/catalog.ts";
 import type { ManualTocEntry, NoteCreateBody } from "#core/data/backend/records/notes.ts";
+import { PNG } from "#core/text/import/testing/bookFiles.ts";
 import { type LocalBackend, startLocalBackend } from "./startLocalBackend.ts";
 
 vi.mock("node:crypto", async (original) =>
@@ -328,7 +329,7 @@ test("the shelf pages, filters, sorts and counts without the texts", async () =>
 
   const first = await ask("POST", "/users/me/books", upload("Äpfel"));
   expect(first.body).toMatchObject({ first: true, book: { coverUrl: null } });
-  const image = Buffer.from("image").toString("base64");
+  const image = Buffer.from(PNG).toString("base64");
   const cover = { language: "fr", cover: image, coverMime: "image/png", coverColor: "#2a4f6b" };
   const zola = await addBook(ask, "Zola", cover);
   await addBook(ask, "Birnen");
@@ -368,7 +369,7 @@ test("the shelf pages, filters, sorts and counts without the texts", async () =>
     library: "cloud",
   });
   const picture = await fetch(backend.origin + page.books[0].coverUrl);
-  expect([picture.headers.get("Content-Type"), await picture.text()]).toEqual(["image/png", "image"]);
+  expect([picture.headers.get("Content-Type"), await picture.bytes()]).toEqual(["image/png", PNG]);
   // The program's page has another origin, and may show the picture.
   expect(picture.headers.get("Cross-Origin-Resource-Policy")).toBe("cross-origin");
 
@@ -482,7 +483,7 @@ test("an account gets another name, and takes everything along when it is delete
   const ask = await guest();
   expect((await ask("PUT", "/auth/me", { nickname: " Ida " })).status).toBe(204);
   expect((await ask("GET", "/auth/me")).body.user).toMatchObject({ nickname: "Ida", isGuest: true });
-  await addBook(ask, "Bild", { cover: Buffer.from("image").toString("base64"), coverMime: "text/html" });
+  await addBook(ask, "Bild", { cover: Buffer.from(PNG).toString("base64"), coverMime: "text/html" });
   const { coverUrl } = (await ask("GET", "/users/me/books")).body.books[0];
   const cover = () => fetch(backend.origin + coverUrl);
   expect((await cover()).headers.get("Content-Type")).toBe("image/jpeg");

@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { type Context, Hono } from "hono";
+import { isDrawable } from "#core/base/pictures/isDrawable.ts";
 import type { BookDetail, ShelfCard, ShelfPage, ShelfSort } from "#core/data/backend/records/books.ts";
 import type { AnswerOnce } from "../answerOnce.ts";
 import { type Db, nowIso } from "../database.ts";
@@ -10,7 +11,7 @@ import type { FindOwnBook } from "../ownBook.ts";
 import { refuse } from "../refuse.ts";
 import { type RequestBody, readBody } from "../requestBody.ts";
 
-const IMAGE_TYPES = ["image/jpeg", "image/png", "image/gif", "image/webp", "image/svg+xml"];
+const IMAGE_TYPES = ["image/jpeg", "image/png", "image/gif", "image/webp"];
 const MAX_TOC_LENGTH = 5_000_000;
 
 const CARD = `id, user_id AS userId, title, author, language, created_at AS createdAt, cover_url AS coverUrl,
@@ -203,12 +204,11 @@ export function coverRoutes(db: Db): Hono<Env> {
   const find = db.prepare<[id: string], { mime: string; image: Buffer }>("SELECT mime, image FROM covers WHERE id = ?");
   routes.get("/:id", (c) => {
     const { mime, image } = find.get(c.req.param("id")) ?? refuse(404);
+    if (!isDrawable(image)) refuse(404);
     return c.body(new Uint8Array(image), 200, {
       "Content-Type": mime,
       "Cache-Control": "private, max-age=31536000, immutable",
-      // These headers keep an SVG that is opened by itself from running anything, and let a page of another origin show
-      // the image.
-      "Content-Security-Policy": "sandbox; default-src 'none'; style-src 'unsafe-inline'",
+      // This header lets a page of another origin show the picture.
       "Cross-Origin-Resource-Policy": "cross-origin",
     });
   });

@@ -13,6 +13,7 @@ beforeAll(() => {
   mkdirSync(join(profile, "media", "audiobooks"), { recursive: true });
   writeFileSync(join(profile, "media", "audiobooks", "one.WAV"), bytes);
   writeFileSync(join(profile, "media", "empty.flac"), "");
+  writeFileSync(join(profile, "media", "cover.svg"), "<svg/>");
   writeFileSync(join(profile, "corvane.db"), "secret");
 });
 afterAll(() => rmSync(profile, { recursive: true }));
@@ -65,6 +66,8 @@ test.each([
   "media://corvane/audiobooks/two.wav",
   "media://corvane/..%2Fcorvane.db",
   "media://corvane/audiobooks/%2e%2e%2f%2e%2e%2fcorvane.db",
+  // Drawing it may stop the window.
+  "media://corvane/cover.svg",
 ])("%s is not found", async (address) => {
   const answer = await ask(address);
   expect([answer.status, answer.body.toString(), answer.headers.get("access-control-allow-origin")]).toEqual([

@@ -1,3 +1,5 @@
+import { readFile } from "node:fs/promises";
+import { isDrawable } from "#core/base/pictures/isDrawable.ts";
 import { contentType } from "../files/contentType.ts";
 import { fileStream } from "../files/fileStream.ts";
 import { findInside } from "../files/findInside.ts";
@@ -9,7 +11,7 @@ const ALLOW_PAGE = { "Access-Control-Allow-Origin": "*", "Cross-Origin-Resource-
 /** Answers a request of the `media` scheme: a file of the media folder, or the part of it that is asked for. */
 export async function mediaResponse(request: Request): Promise<Response> {
   const file = await findInside(mediaRoot(), new URL(request.url).pathname);
-  if (!file) return new Response("not found", { status: 404, headers: ALLOW_PAGE });
+  if (!file || !(await canBeShown(file.path))) return new Response("not found", { status: 404, headers: ALLOW_PAGE });
 
   const { path, size } = file;
   const headers: Record<string, string> = {
@@ -29,6 +31,11 @@ export async function mediaResponse(request: Request): Promise<Response> {
   headers["Content-Range"] = `bytes ${start}-${end}/${size}`;
   headers["Content-Length"] = String(end - start + 1);
   return new Response(fileStream(path, start, end), { status: 206, headers });
+}
+
+/** Covers come from books: one that stops the window would do so at every start. */
+async function canBeShown(path: string): Promise<boolean> {
+  return !contentType(path).startsWith("image/") || isDrawable(await readFile(path));
 }
 
 interface ByteRange {

@@ -1,8 +1,6 @@
-import { useState } from "react";
 import { bookLanguageLabel } from "#core/base/language/bookLanguageLabel.ts";
 import { BOOK_LANGUAGES } from "#core/base/language/bookLanguages.ts";
 import { useT } from "#core/base/locale/translate.ts";
-import { resolveApiUrl } from "#core/base/registry/apiOrigin.ts";
 import type { Book } from "#core/data/backend/records/books.ts";
 import {
   BookHero,
@@ -12,6 +10,7 @@ import {
   BookHeroPhoto,
 } from "#design/book-settings/BookHero.tsx";
 import { BOOK_CARD_COLORS, bookCardColors } from "#design/shelf/coverArt.ts";
+import { useCover } from "#screens/common/useCover.ts";
 import { type SaveEdit, useAuthorField, useTitleField } from "./useBookFields.ts";
 
 interface BookHeroEditorProps {
@@ -52,13 +51,12 @@ export function BookHeroEditor({ book, save }: BookHeroEditorProps) {
 }
 
 function HeroCover({ book }: { book: Book }) {
-  const [brokenUrl, setBrokenUrl] = useState<string | null>(null);
+  const { coverUrl, onError } = useCover(book);
   const colors = bookCardColors(book.title);
-  const url = book.coverUrl ? resolveApiUrl(book.coverUrl) : null;
   return (
     <BookHeroCover coverSlot={BOOK_CARD_COLORS.indexOf(colors) + 1} from={colors[0]} to={colors[1]}>
-      {url && url !== brokenUrl ? (
-        <BookHeroPhoto src={url} onError={() => setBrokenUrl(url)} />
+      {coverUrl ? (
+        <BookHeroPhoto src={coverUrl} onError={onError} />
       ) : (
         <BookHeroInitial letter={[...book.title.trim()][0] ?? "?"} />
       )}

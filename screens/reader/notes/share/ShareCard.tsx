@@ -1,8 +1,8 @@
 import { useT } from "#core/base/locale/translate.ts";
-import { resolveApiUrl } from "#core/base/registry/apiOrigin.ts";
 import type { Book } from "#core/data/backend/records/books.ts";
 import type { Note } from "#core/data/backend/records/notes.ts";
 import { Ornaments } from "#design/foundations/Ornaments.tsx";
+import { useCover } from "#screens/common/useCover.ts";
 import "./shareCard.css";
 import { cardDate, romanNumeral, truncateText, withCapitalLead } from "./shareCardText.ts";
 
@@ -25,7 +25,7 @@ export function ShareCard({ note, book, variant }: ShareCardProps) {
   const date = cardDate(note.createdAt);
   const title = truncateText(book?.title, SHARE_CARD_LINE_MAX_CHARS);
   const author = truncateText(book?.author, SHARE_CARD_LINE_MAX_CHARS);
-  const coverUrl = variant === "cover" && book?.coverUrl ? resolveApiUrl(book.coverUrl) : null;
+  const { coverUrl, onError } = useCover(variant === "cover" ? book : null);
   const reflectionTitle = truncateText(note.title.trim(), SHARE_CARD_LINE_MAX_CHARS);
   const reflection = truncateText(note.note, SHARE_CARD_MAX_BODY_CHARS);
   return (
@@ -36,7 +36,7 @@ export function ShareCard({ note, book, variant }: ShareCardProps) {
       </p>
       {coverUrl ? (
         <header className="share-card-masthead" data-cover="">
-          <img className="share-card-cover" src={coverUrl} alt="" crossOrigin="anonymous" />
+          <img className="share-card-cover" src={coverUrl} alt="" crossOrigin="anonymous" onError={onError} />
           <div>
             <p className="share-card-kicker">{t("notes.shareCard.fromBook")}</p>
             <p className="share-card-title">{title}</p>

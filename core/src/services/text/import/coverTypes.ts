@@ -2,7 +2,6 @@ const MIMES: Record<string, string> = {
   png: "image/png",
   gif: "image/gif",
   webp: "image/webp",
-  svg: "image/svg+xml",
 };
 
 /** Of all that has another name, JPEG is the likeliest. */

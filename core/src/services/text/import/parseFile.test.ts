@@ -143,7 +143,6 @@ test.each([
   ["image/png", "png"],
   ["image/gif", "gif"],
   ["image/webp", "webp"],
-  ["image/svg+xml", "svg"],
   ["image/jpeg", "jpg"],
 ])("a cover of the type %s is kept as one", (mediaType, ext) => {
   expect([coverExtOfMediaType(mediaType), coverMimeOf(ext), coverMimeOf(ext.toUpperCase())]).toEqual([

@@ -1,7 +1,7 @@
 import { strToU8 } from "fflate";
 import { expect, test } from "vitest";
 import { parseFile } from "./parseFile.ts";
-import { container, epub, PNG } from "./testing/bookFiles.ts";
+import { container, epub, PNG, picture } from "./testing/bookFiles.ts";
 
 const RAIN = "The rain had not stopped for days, and nobody went out any more. ".repeat(40).trim();
 
@@ -63,7 +63,7 @@ const OPF = `<?xml version="1.0"?><package xmlns:dc="d">
     ${PAGES.map(([file], at) => item(`p${at}`, file)).join("")}
   </manifest>
   <spine toc="ncx">${PAGES.map((_, at) => `<itemref idref="p${at}"/>`).join("")}</spine></package>`;
-const LAMP = new Uint8Array(2048).fill(7);
+const LAMP = picture("\xff\xd8\xff\xc0\0\x11\x08\0\x01\0\x01", 2048);
 const FILES = {
   "META-INF/container.xml": container("EPUB/lamp/book.opf"),
   "EPUB/lamp/book.opf": OPF,

@@ -198,9 +198,11 @@ test("a file becomes a book of the account", async () => {
 
   tracked = [];
   backend.answers[`POST ${PATH}`] = { book: { id: "b2" } };
-  const withCover = epub({ ...EPUB_2, "images/1.png": new Uint8Array(300_000) }) as BlobPart;
+  const large = new Uint8Array(300_000);
+  large.set(PNG);
+  const withCover = epub({ ...EPUB_2, "images/1.png": large }) as BlobPart;
   await run(bookFile("x.epub", withCover), uploadBook);
-  const cover = { cover: "A".repeat(400_000), coverMime: "image/png", coverExt: "png" };
+  const cover = { cover: Buffer.from(large).toString("base64"), coverMime: "image/png", coverExt: "png" };
   expect(backend.requests.at(-1)?.[1]).toMatchObject({ author: "Anna Fuchs", isbn: "978-3", ...cover });
   expect(tracked.map(([name]) => name)).toEqual(["upload-start", "upload-success"]);
   const known = { title: "Der Fuchs", author: "Otto", cover: { data: PNG, ext: "png" as const } };

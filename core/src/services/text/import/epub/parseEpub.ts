@@ -1,4 +1,5 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import { isDrawable } from "#core/base/pictures/isDrawable.ts";
 import type { TocEntry } from "#core/data/backend/records/books.ts";
 import { coverExtOfMediaType } from "#core/text/import/coverTypes.ts";
 import { chapterStart } from "../chapterStart.ts";
@@ -101,17 +102,18 @@ function tailsOf(path: string): string[] {
 }
 
 function epubCover({ archive, manifest, coverID }: EpubPackage): CoverImage | undefined {
-  const items = [...manifest.values()];
+  const items = [...manifest.values()].filter(({ mediaType }) => !/html|svg/.test(mediaType));
   const images = items.filter(({ mediaType }) => mediaType.startsWith("image/"));
   const named = [
-    ...items.filter(({ id, mediaType }) => id === coverID && !mediaType.includes("html")),
+    ...items.filter(({ id }) => id === coverID),
     ...images.filter(({ properties }) => properties.includes("cover-image")),
     ...images.filter(({ id, fullPath }) => /cover/i.test(id + fullPath)),
   ];
   const candidates: EpubManifestItem[] = named.length === 0 && images.length === 1 ? images : named;
   for (const { fullPath, mediaType } of onceEach(archive, candidates)) {
     const data = unpackEntry(archive, fullPath);
-    if (data && data.length >= MIN_COVER_BYTES) return { data, ext: coverExtOfMediaType(mediaType) };
+    if (data && data.length >= MIN_COVER_BYTES && isDrawable(data))
+      return { data, ext: coverExtOfMediaType(mediaType) };
   }
   return undefined;
 }

@@ -25,7 +25,12 @@ export const utf16 = (text: string, littleEndian: boolean) => {
 };
 
 export const FILLER = "Der Fuchs lief durch den Wald und suchte den Weg nach Hause. ".repeat(5).trim();
-export const PNG = new Uint8Array(1024).fill(0x89);
+export const PNG = picture("\x89PNG\r\n\x1a\n\0\0\0\rIHDR\0\0\0\x01\0\0\0\x01");
+
+/** What a picture begins with, and room for the rest. */
+export function picture(head: string, length = 1024): Uint8Array {
+  return Uint8Array.from({ length }, (_, at) => head.charCodeAt(at) || 0);
+}
 
 export const container = (opf: string) =>
   `<container><rootfiles><rootfile full-path="${opf}"/></rootfiles></container>`;
