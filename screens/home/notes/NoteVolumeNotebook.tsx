@@ -1,32 +1,27 @@
-import { useState } from "react";
+import { useMemo, useState } from "react";
 import { useT } from "#core/base/locale/translate.ts";
 import { useLocaleStore } from "#core/base/locale/useLocaleStore.ts";
-import { loadNotesOfLanguage } from "#core/home/allNotes.ts";
 import { useCompact } from "#design/foundations/sizeClass.ts";
 import { useSwipe } from "#design/interaction/useSwipe.ts";
 import { NoteBook } from "#design/notes/NoteBook.tsx";
 import { noteNumber } from "#design/notes/NoteLeaf.tsx";
-import { LoadFailed } from "../../common/LoadFailed.tsx";
-import { useLoaded } from "../../common/useLoaded.ts";
-import { type NotesAxis, volumeName, volumeScope } from "./noteVolumes.ts";
+import { type NotesAxis, type NoteVolumeGroup, notesOf, volumeName } from "./noteVolumes.ts";
 
 const NOTES_PER_LEAF = 2;
 
 interface NoteVolumeNotebookProps {
   axis: NotesAxis;
-  volumeKey: string;
+  volume: NoteVolumeGroup;
   onBack: () => void;
 }
 
-export function NoteVolumeNotebook({ axis, volumeKey, onBack }: NoteVolumeNotebookProps) {
+export function NoteVolumeNotebook({ axis, volume, onBack }: NoteVolumeNotebookProps) {
   const t = useT();
   const locale = useLocaleStore((state) => state.locale);
   const compact = useCompact();
   const [leaf, setLeaf] = useState(1);
   const [view, setView] = useState<"index" | "leaf">("index");
-  const { lang, has } = volumeScope(axis, volumeKey);
-  const { answer = [], loading, hasFailed, retry } = useLoaded("[notesTab] loadAllNotes", loadNotesOfLanguage, lang);
-  const notes = answer.filter(has);
+  const notes = useMemo(() => notesOf(volume), [volume]);
   const leaves = Math.max(1, Math.ceil(notes.length / NOTES_PER_LEAF));
   const first = (leaf - 1) * NOTES_PER_LEAF;
   const total = notes.length;
@@ -37,7 +32,6 @@ export function NoteVolumeNotebook({ axis, volumeKey, onBack }: NoteVolumeNotebo
     onSwipeLeft: () => (view === "index" ? setView("leaf") : turn(1)),
     onSwipeRight: () => (leaf === 1 ? setView("index") : turn(-1)),
   });
-  if (hasFailed) return <LoadFailed onRetry={retry} />;
 
   const goTo = (next: number) => {
     setLeaf(next);
@@ -46,11 +40,11 @@ export function NoteVolumeNotebook({ axis, volumeKey, onBack }: NoteVolumeNotebo
   return (
     <div ref={setBook}>
       <NoteBook
-        title={volumeName(volumeKey, axis, t)}
+        title={volumeName(volume.key, axis, t)}
         meta={
           view === "leaf"
             ? t("notes.bookRange", { from: first + 1, to: Math.min(total, first + NOTES_PER_LEAF), total })
-            : t("notes.bookMeta", { books: new Set(notes.map(({ bookTitle }) => bookTitle)).size, notes: total })
+            : t("notes.bookMeta", { books: volume.books.length, notes: total })
         }
         backLabel={t("notes.wallBack")}
         indexLabel={t("notes.bookIndex")}
@@ -63,8 +57,7 @@ export function NoteVolumeNotebook({ axis, volumeKey, onBack }: NoteVolumeNotebo
         size={compact ? "fill" : undefined}
         nav={compact ? "swipe" : "buttons"}
         ruling="横线"
-        loading={loading}
-        pagerOn={!loading && leaves > 1}
+        pagerOn={leaves > 1}
         canPrev={leaf > 1}
         canNext={leaf < leaves}
         index={notes.map(({ highlightedText }, index) => ({

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useMemo, useState } from "react";
 import { useT } from "#core/base/locale/translate.ts";
 import { loadNoteVolumeBooks, type NoteVolumeBook } from "#core/home/allNotes.ts";
 import { Skeleton } from "#design/foundations/Skeleton.tsx";
@@ -8,39 +8,46 @@ import { NoteVolume } from "#design/notes/NoteVolume.tsx";
 import { LoadFailed } from "../../common/LoadFailed.tsx";
 import { useLoaded } from "../../common/useLoaded.ts";
 import { NoteVolumeNotebook } from "./NoteVolumeNotebook.tsx";
-import { groupNotebooks, type NotesAxis, notebookStats, notebookTitle, volumeName } from "./noteVolumes.ts";
+import {
+  countNotes,
+  groupNotebooks,
+  type NotesAxis,
+  type NoteVolumeGroup,
+  notebookStats,
+  notebookTitle,
+  volumeName,
+} from "./noteVolumes.ts";
 
 const COMPACT_SCALE = 0.56;
 const PLACEHOLDERS = ["one", "two", "three", "four"];
 
 /** The notebooks, or the one that was opened. */
 export function NoteWallView({ axis }: { axis: NotesAxis }) {
-  const [openKey, setOpenKey] = useState<string | null>(null);
+  const [opened, setOpened] = useState<NoteVolumeGroup | null>(null);
   const { answer: books, hasFailed, retry } = useLoaded("[notesTab] loadNoteVolumeBooks", loadNoteVolumeBooks, null);
-  if (openKey !== null) {
-    return <NoteVolumeNotebook axis={axis} volumeKey={openKey} onBack={() => setOpenKey(null)} />;
-  }
+  if (opened) return <NoteVolumeNotebook axis={axis} volume={opened} onBack={() => setOpened(null)} />;
   if (hasFailed) return <LoadFailed onRetry={retry} />;
   if (!books) return <NoteWallSkeleton />;
-  return <NoteWall books={books} axis={axis} onOpen={setOpenKey} />;
+  return <NoteWall books={books} axis={axis} onOpen={setOpened} />;
 }
 
 interface NoteWallProps {
   books: readonly NoteVolumeBook[];
   axis: NotesAxis;
-  onOpen: (key: string) => void;
+  onOpen: (volume: NoteVolumeGroup) => void;
 }
 
 function NoteWall({ books, axis, onOpen }: NoteWallProps) {
   const t = useT();
   const compact = useCompact();
   const [hot, setHot] = useState<string | null>(null);
+  const volumes = useMemo(() => groupNotebooks(books, axis), [books, axis]);
   return (
     <div data-testid="note-wall" className="note-wall">
-      {groupNotebooks(books, axis).map((volume, index) => {
-        const { key, noteCount } = volume;
+      {volumes.map((volume, index) => {
+        const { key } = volume;
         const facts = compact
-          ? { scale: COMPACT_SCALE, spec: `${noteCount} · ${volume.books.length}` }
+          ? { scale: COMPACT_SCALE, spec: `${countNotes(volume.books)} · ${volume.books.length}` }
           : {
               books: volume.books.map(({ bookTitle }) => bookTitle),
               rows: notebookStats(volume, axis, t),
@@ -55,7 +62,7 @@ function NoteWall({ books, axis, onOpen }: NoteWallProps) {
             subtitle={t("home.tabs.notes")}
             {...facts}
             hot={hot === key}
-            onOpen={() => onOpen(key)}
+            onOpen={() => onOpen(volume)}
             onEnter={() => setHot(key)}
             onLeave={() => setHot(null)}
           />

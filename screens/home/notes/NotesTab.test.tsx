@@ -111,31 +111,22 @@ test("each filter of the notes is asked for, and only somebody without any is to
   act(() => shown.navigate("/"));
   click(byTestId("notes-axis-year"));
   expect(shown.address).toBe("/?axis=year");
-  Object.values(answers)[0]?.resolve({ notes: [], total: 0, totalAll: 0 });
+  await settle();
+  for (const { resolve } of Object.values(answers)) resolve({ notes: [], total: 0, totalAll: 0 });
   await settle();
   expect(byTestId("empty-state")).toBeTruthy();
 });
 
-test("notebooks that couldn't be loaded, and one that couldn't be opened, are asked for again", async () => {
+test("notebooks that couldn't be loaded are asked for again, and one of a language holds all its notes", async () => {
   const summary = vi
     .fn()
     .mockRejectedValueOnce(new Error("offline"))
     .mockResolvedValue({ books: [german] });
   setRepositories({ notes: { listAll, summary } as never });
   await showScreen(<NotesTab />);
-  const retry = async () => {
-    click(byTestId("error-banner").querySelector("button")!);
-    await settle();
-  };
-  await retry();
-  click(byTestId("note-volume"));
-  // A notebook of a language holds all its notes, whenever they were written.
-  const asked = Object.keys(answers).find((query) => query.includes("pageSize=500"))!;
-  expect(asked).toContain("lang=de");
-  answers[asked]!.reject(new Error("offline"));
-  await settle();
-  await retry();
+  click(byTestId("error-banner").querySelector("button")!);
   await answer("pageSize=500", noteOf("alt", { createdAt: "2024-12-31T00:00:00.000Z", note: " ", title: "Titel" }));
+  click(byTestId("note-volume"));
   expect(document.querySelector(".note-book-entry")?.textContent).toContain("altTitel");
 });
 
@@ -152,9 +143,11 @@ test("notes that couldn't be loaded are loaded when their writer asks again", as
 
 test("the notebook of a year holds the notes of that year, each leaf the next two", async () => {
   await showScreen(<NotesTab />, "/?axis=year");
-  click(byTestId("note-volume"));
   const notes = ["eins", "zwei", "drei"].map((text) => noteOf(text));
-  await answer("pageSize=500", noteOf("alt", { createdAt: "2024-12-31T00:00:00.000Z" }), ...notes);
+  await answer("pageSize=500", ...notes, noteOf("alt", { createdAt: "2024-12-31T00:00:00.000Z" }));
+  const [older, newer] = document.querySelectorAll<HTMLElement>("[data-testid=note-volume]");
+  expect(older?.textContent).toContain("2024");
+  click(newer!);
   const texts = (part: string) => [...document.querySelectorAll(part)].map(({ textContent }) => textContent);
   expect(texts(".note-book-idx-title")).toEqual(["eins", "zwei", "drei"]);
   expect(texts(".note-book-quote")).toEqual(["eins", "zwei"]);
@@ -177,7 +170,7 @@ test("the notebook of a year holds the notes of that year, each leaf the next tw
   // The notebook of a year isn't among those of languages.
   click(byTestId("note-volume"));
   click(byTestId("notes-axis-lang"));
-  await settle();
+  await answer("pageSize=500", ...notes);
   expect(byTestId("note-wall")).toBeTruthy();
 });
 
@@ -190,8 +183,7 @@ test("a notebook holds all notes of its year, however many were written since", 
     const [page, size] = ["page", "pageSize"].map((name) => Number(params.get(name))) as [number, number];
     return { notes: notes.slice((page - 1) * size, page * size), total: notes.length, totalAll: notes.length };
   };
-  const summary = async () => ({ books: [{ ...german, latest: notes.at(-1)?.createdAt }] });
-  setRepositories({ notes: { listAll: listPage, summary } as never });
+  setRepositories({ notes: { listAll: listPage, summary: async () => ({ books: [german] }) } as never });
   await showScreen(<NotesTab />, "/?axis=year");
   expect(byTestId("note-volume").textContent).toContain("2024");
   click(byTestId("note-volume"));
@@ -201,9 +193,11 @@ test("a notebook holds all notes of its year, however many were written since", 
 
 test("in a narrow window a notebook is leafed through by swipes, from its index to its last leaf and back", async () => {
   onTestFinished(setWindowWidth(640));
-  await showScreen(<NotesTab />);
-  click(byTestId("note-volume"));
-  await answer("pageSize=500", ...["eins", "zwei", "drei"].map((text) => noteOf(text)));
+  await showScreen(<NotesTab />, "/?axis=year");
+  const old = noteOf("alt", { createdAt: "2024-12-30T00:00:00.000Z" });
+  await answer("pageSize=500", ...["eins", "zwei", "drei"].map((text) => noteOf(text)), old);
+  const volumes = () => document.querySelectorAll<HTMLElement>("[data-testid=note-volume]");
+  click(volumes()[1]!);
   const swipe = (by: number) => {
     const book = byTestId("note-book");
     for (const [type, clientX] of [
@@ -224,10 +218,8 @@ test("in a narrow window a notebook is leafed through by swipes, from its index 
   expect(document.querySelector(".note-book-quote")).toBeNull();
   // The way back also works from a notebook's only leaf.
   click(byTestId("note-book-back"));
-  answers = {};
-  click(byTestId("note-volume"));
-  await answer("pageSize=500", noteOf("eins"));
-  expect(swipe(-99)).toBe("eins");
+  click(volumes()[0]!);
+  expect(swipe(-99)).toBe("alt");
   click(byTestId("note-book-index-btn"));
   expect(document.querySelector(".note-book-quote")).toBeNull();
 });

@@ -1,6 +1,6 @@
 import { languageDisplayName } from "#core/base/language/languages.ts";
 import type { NoteWithBook } from "#core/data/backend/records/notes.ts";
-import { type NoteVolumeBook, yearOf } from "#core/home/allNotes.ts";
+import type { NoteVolumeBook } from "#core/home/allNotes.ts";
 import type { MainKey } from "#locales/catalogs.ts";
 
 /** What the notebooks are put together by. */
@@ -8,23 +8,37 @@ export type NotesAxis = "lang" | "year";
 type Translate = (key: MainKey) => string;
 
 export interface NoteVolumeGroup {
-  /** The notebook's language or year; empty for the books that tell none. */
+  /** The notebook's language or year; empty for the books whose language isn't known. */
   key: string;
+  /** The books with those of their notes that are in this notebook. */
   books: NoteVolumeBook[];
-  noteCount: number;
 }
 
 const ROMAN = ["I", "II", "III", "IV", "V", "VI", "VII", "VIII"];
 
-/** One notebook for each language, in the order of the books, or one for each year, in the reverse order. */
+/** One notebook for each language, in the order of the books, or one for each year, the earliest first. */
 export function groupNotebooks(books: readonly NoteVolumeBook[], axis: NotesAxis): NoteVolumeGroup[] {
-  const groups = Map.groupBy(books, ({ language, year }) => (axis === "lang" ? language : year) || "");
-  const volumes = [...groups].map(([key, ofVolume]) => ({
+  if (axis === "lang") return groupByKey(books.map((book) => [book.language, book]));
+  const shares = books.flatMap((book) =>
+    [...Map.groupBy(book.notes, yearOfNote)].map(([year, notes]): Share => [year, { ...book, notes }]),
+  );
+  return groupByKey(shares).sort((one, other) => one.key.localeCompare(other.key));
+}
+
+type Share = [key: string, book: NoteVolumeBook];
+
+function groupByKey(shares: readonly Share[]): NoteVolumeGroup[] {
+  return [...Map.groupBy(shares, ([key]) => key)].map(([key, ofKey]) => ({
     key,
-    books: ofVolume,
-    noteCount: ofVolume.reduce((sum, { noteCount }) => sum + noteCount, 0),
+    books: ofKey.map(([, book]) => book),
   }));
-  return axis === "year" ? volumes.reverse() : volumes;
+}
+
+/** The notes of a notebook, the newest first. */
+export function notesOf({ books }: NoteVolumeGroup): NoteWithBook[] {
+  return books
+    .flatMap(({ notes }) => notes)
+    .sort((one, other) => Date.parse(other.createdAt) - Date.parse(one.createdAt));
 }
 
 export function volumeName(key: string, axis: NotesAxis, t: Translate): string {
@@ -33,10 +47,10 @@ export function volumeName(key: string, axis: NotesAxis, t: Translate): string {
 }
 
 /** The table on a notebook's cover. */
-export function notebookStats({ books, noteCount }: NoteVolumeGroup, axis: NotesAxis, t: Translate) {
+export function notebookStats({ books }: NoteVolumeGroup, axis: NotesAxis, t: Translate) {
   const languages = new Set(books.map(({ language }) => language).filter(Boolean));
   return [
-    { k: t("home.tabs.notes"), v: String(noteCount) },
+    { k: t("home.tabs.notes"), v: String(countNotes(books)) },
     { k: t("home.tabs.shelfCompact"), v: String(books.length) },
     axis === "year"
       ? { k: t("notes.volumeLanguages"), v: String(languages.size) }
@@ -49,15 +63,15 @@ export function notebookTitle({ key, books }: NoteVolumeGroup, axis: NotesAxis, 
   return ["corvane", ...parts].join(" · ");
 }
 
-function yearsOf(books: readonly NoteVolumeBook[]): string {
-  return [...new Set(books.map(({ year }) => year).filter(Boolean))].toSorted().join("–");
+export function countNotes(books: readonly NoteVolumeBook[]): number {
+  return books.reduce((sum, { notes }) => sum + notes.length, 0);
 }
 
-/** The language to ask for, and which of the answered notes are of the volume. */
-export function volumeScope(axis: NotesAxis, key: string): { lang: string; has: (note: NoteWithBook) => boolean } {
-  if (axis === "lang" && key) return { lang: key, has: () => true };
-  return {
-    lang: "all",
-    has: ({ bookLanguage, createdAt }) => (axis === "lang" ? !bookLanguage : yearOf(createdAt).startsWith(key)),
-  };
+function yearsOf(books: readonly NoteVolumeBook[]): string {
+  return [...new Set(books.flatMap(({ notes }) => notes.map(yearOfNote)))].toSorted().join("–");
+}
+
+/** On the reader's calendar, not that of Greenwich. */
+function yearOfNote({ createdAt }: NoteWithBook): string {
+  return String(new Date(createdAt).getFullYear());
 }

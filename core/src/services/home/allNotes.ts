@@ -13,11 +13,10 @@ export interface AllNotesQuery {
 export interface NoteVolumeBook {
   bookId: string;
   bookTitle: string;
-  noteCount: number;
   /** The book's language, empty when it isn't known. */
   language: string;
-  /** The year of the book's newest note. */
-  year?: string;
+  /** The newest first. */
+  notes: readonly NoteWithBook[];
 }
 
 /** The notes on books of the account. */
@@ -32,28 +31,21 @@ export async function loadAllNotes({ page, pageSize, q, lang, time }: AllNotesQu
 /** How many notes are loaded at once: a reader of some years has more than fit into one answer. */
 const NOTES_AT_ONCE = 500;
 
-/** Every note on books in this language. */
-export async function loadNotesOfLanguage(lang: string): Promise<NoteWithBook[]> {
+/** The books that have notes, the one with the newest note first. */
+export async function loadNoteVolumeBooks(): Promise<NoteVolumeBook[]> {
+  const [{ books = [] }, notes] = await Promise.all([getNotesRepository().summary(), loadEveryNote()]);
+  const notesOf = Map.groupBy(notes, ({ bookId }) => bookId);
+  return books.flatMap(({ bookId, bookTitle, language = "" }) => {
+    const notes = notesOf.get(bookId);
+    return notes ? { bookId, bookTitle, language, notes } : [];
+  });
+}
+
+async function loadEveryNote(): Promise<NoteWithBook[]> {
   const loaded: NoteWithBook[] = [];
   for (let page = 1; ; page += 1) {
-    const { notes, total } = await loadAllNotes({ page, pageSize: NOTES_AT_ONCE, q: "", lang, time: "all" });
+    const { notes, total } = await loadAllNotes({ page, pageSize: NOTES_AT_ONCE, q: "", lang: "all", time: "all" });
     loaded.push(...notes);
     if (page * NOTES_AT_ONCE >= total) return loaded;
   }
-}
-
-/** On the reader's calendar, not that of Greenwich. */
-export function yearOf(time: string): string {
-  return String(new Date(time).getFullYear());
-}
-
-export async function loadNoteVolumeBooks(): Promise<NoteVolumeBook[]> {
-  const { books = [] } = await getNotesRepository().summary();
-  return books.map(({ bookId, bookTitle, count, language = "", latest }) => ({
-    bookId,
-    bookTitle,
-    noteCount: count,
-    language,
-    year: latest && yearOf(latest),
-  }));
 }

@@ -10,7 +10,7 @@ import { installCannedBackend } from "#core/data/backend/testing/cannedBackend.t
 import type { HybridBooksRepository, Shelf } from "#core/data/books/HybridBooksRepository.ts";
 import { setRepositories } from "#core/data/repositories.ts";
 import { forgetPersonalState } from "#core/session/onPersonLeaves.ts";
-import { loadAllNotes, loadNoteVolumeBooks } from "./allNotes.ts";
+import { loadAllNotes } from "./allNotes.ts";
 import { type BookMetadataState, bibliographicFields, createEdits } from "./bookMetadata.ts";
 import { createShelfLoader, deleteBook, renameBook, saveUnsavedMetadata, updateBookMetadata } from "./bookshelf.ts";
 import { CoverResolverChain, OpenLibraryCoverResolver, OwnCoverResolver, openLibraryQuery } from "./catalogCovers.ts";
@@ -261,15 +261,11 @@ test("notes are asked for by what was chosen, and by nothing else", async () => 
     asked.push(String(params));
     return { notes: [], total: 3, totalAll: 9 };
   };
-  const summary = async () => ({ books: [{ bookId: "b", bookTitle: "Nebel", count: 3, latest: "2025-03-01" }] });
-  setRepositories({ notes: { listAll, summary } as never });
+  setRepositories({ notes: { listAll } as never });
   const query = { page: 2, pageSize: 10, q: "", lang: "all", time: "" };
   expect(await loadAllNotes(query)).toEqual({ notes: [], total: 3, totalAll: 9, languageCounts: [] });
   await loadAllNotes({ ...query, q: "wald", lang: "de", time: "week" });
   expect(asked).toEqual(["page=2&pageSize=10&time=", "page=2&pageSize=10&time=week&q=wald&lang=de"]);
-  expect(await loadNoteVolumeBooks()).toEqual([
-    { bookId: "b", bookTitle: "Nebel", noteCount: 3, language: "", year: "2025" },
-  ]);
 });
 
 test("the catalog is searched for what was typed, or shows its first books", async () => {
