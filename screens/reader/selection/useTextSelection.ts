@@ -2,7 +2,13 @@ import { useEffect, useState } from "react";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { interactionAllows } from "#core/reader/useInteractionModeStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
-import { type RawRange, type Rect, selectionToRawRange, windowRect } from "#core/text/pages/pageGeometry.ts";
+import {
+  type RawRange,
+  type Rect,
+  selectionToRawRange,
+  selectWholeWords,
+  windowRect,
+} from "#core/text/pages/pageGeometry.ts";
 import type { Page } from "#core/text/pages/pages.ts";
 import { afterLayout } from "../page/afterLayout.ts";
 
@@ -30,9 +36,13 @@ export function useTextSelection() {
     };
     const checkLater = () => {
       clearTimeout(timer);
-      timer = setTimeout(check, AFTER_TOUCH_MS);
+      timer = setTimeout(() => {
+        endSelecting();
+        check();
+      }, AFTER_TOUCH_MS);
     };
     document.addEventListener("selectionchange", check);
+    document.addEventListener("mouseup", endSelecting);
     document.addEventListener("touchend", checkLater);
     // A page that is laid out anew may keep its text, and what is selected of it.
     const stopWatching = useReaderStore.subscribe(({ currentPage }, before) => {
@@ -42,10 +52,15 @@ export function useTextSelection() {
       stopWatching();
       clearTimeout(timer);
       document.removeEventListener("selectionchange", check);
+      document.removeEventListener("mouseup", endSelecting);
       document.removeEventListener("touchend", checkLater);
     };
   }, []);
   return { pending: isTurnedAway ? null : (selected?.passage ?? null), hideButton: () => setSelected(null) };
+}
+
+function endSelecting(): void {
+  if (interactionAllows("selectText")) selectWholeWords(useReaderStore.getState().currentPage);
 }
 
 function selectedPassage(page: Page | null): PendingPassage | null {

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { changedText } from "./changedText.ts";
 import { correctHanKana, detectBookLanguage, detectIso3 } from "./detectLanguage.ts";
 import { searchSnippet } from "./searchSnippet.ts";
-import { isSameWord, isWordLikeSegment } from "./words.ts";
+import { isSameWord, isWordLikeSegment, wordEndAfter, wordStartBefore } from "./words.ts";
 
 const german = "Als Gregor eines Morgens erwachte, fand er sich in seinem Bett und wusste nicht, wie ihm geschah. ";
 const english = "This book is for the use of anyone anywhere at no cost and with almost no restrictions whatsoever. ";
@@ -100,4 +100,23 @@ test("words and edits are compared without what the eye skips", () => {
     null,
     "Eva",
   ]);
+});
+
+test.each([
+  ["ein Donau[dampf]schiff", "Donaudampfschiff"],
+  ["»[Verzeih, ich will m]ich", "Verzeih, ich will mich"],
+  ["[rend]ez-vous", "rendez"],
+  ["rendez[-]vous", "rendez-vous"],
+  ["rendez-[vo]us", "vous"],
+  ["Il pense à l’[amour]", "amour"],
+  ["Il pense à [l’]amour", "l’amour"],
+  ["I do[n't]", "don't"],
+  ["said 'Y[es]' and", "Yes"],
+  ["Good--[an]d", "and"],
+  ["im Jahr 1[9]14.", "1914"],
+  ["彼は食[べま]した", "べま"],
+])("a passage that cuts words grows to them: %s", (text, whole) => {
+  const shown = text.replace(/[[\]]/g, "");
+  const [start, end] = [text.indexOf("["), text.indexOf("]") - 1];
+  expect(shown.slice(wordStartBefore(shown, start), wordEndAfter(shown, end))).toBe(whole);
 });

@@ -10,6 +10,7 @@ import {
   rawRangeRects,
   segmentRects,
   selectionToRawRange,
+  selectWholeWords,
   subTextSpan,
   type WordRect,
   wordLikeRects,
@@ -74,6 +75,23 @@ test("a triple click selects the paragraph, as the page has it", () => {
   expect(select(first as Node, 0, document.body, 1)?.[0]).toBe("Wait… he said.\nA coop word.");
   root.setAttribute("data-overlay", "sentence-analysis");
   expect(select(first?.firstChild as Node, 0, first?.firstChild as Node, 4)).toBeNull();
+});
+
+test("a selection grows to whole words, but not into the next paragraph, and a single letter stays one", () => {
+  const index = indexTextNodes(render());
+  const select = (start: number, end: number) => {
+    const range = displayRangeToDomRange(index, start, end) as Range;
+    window.getSelection()?.removeAllRanges();
+    window.getSelection()?.addRange(range);
+    selectWholeWords(page);
+    return selectionToRawRange(page, () => {})?.text;
+  };
+  const [said, word] = ["aid", "word"].map((part) => page.displayText.indexOf(part)) as [number, number];
+  expect([select(said, word + 2), select(said, said + 4), select(said, said + 1)]).toEqual([
+    "said.\nA coop word",
+    "said.",
+    undefined,
+  ]);
 });
 
 test("what is marked on another page leaves no trace, also where this one begins with an initial", () => {

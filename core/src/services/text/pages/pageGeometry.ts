@@ -1,5 +1,6 @@
-import { isWordLikeSegment } from "#core/base/language/words.ts";
+import { isWordLikeSegment, wordEndAfter, wordStartBefore } from "#core/base/language/words.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import { sentenceAtDisplayOffset } from "../sentences/sentences.ts";
 import { type Page, pageDisplayToRaw, pagePassage, pageRawToDisplay } from "./pages.ts";
 
 /**
@@ -155,8 +156,8 @@ function withInitial(root: Element, displayStart: number): number {
   return before?.node.parentElement?.closest(INITIAL) ? before.at : displayStart;
 }
 
-/** A range that begins or ends in other text than the page's has none. */
-export function rangeToRawRange(range: Range, page: Page, report: ReportWarning): RawRange | null {
+/** A range that begins or ends in other text than the page's has no place on it. */
+function displayRangeOf(range: Range, page: Page): { root: Element; displayStart: number; displayEnd: number } | null {
   if (range.collapsed) return null;
   const root = readerContentRoot(range.startContainer) ?? readerContentRoot(range.endContainer);
   if (!root) return null;
@@ -165,6 +166,13 @@ export function rangeToRawRange(range: Range, page: Page, report: ReportWarning)
   if (displayStart < 0 || displayEnd < 0) return null;
   // The blank lines between a paragraph and the next one's element belong to neither.
   if (!(range.endContainer instanceof Text)) displayEnd = page.displayText.slice(0, displayEnd).trimEnd().length;
+  return { root, displayStart, displayEnd };
+}
+
+export function rangeToRawRange(range: Range, page: Page, report: ReportWarning): RawRange | null {
+  const found = displayRangeOf(range, page);
+  if (!found) return null;
+  const { displayStart, displayEnd } = found;
   const rawStart = pageDisplayToRaw(page, displayStart);
   const rawEnd = pageDisplayToRaw(page, displayEnd);
   if (rawStart < rawEnd) {
@@ -185,6 +193,32 @@ export function selectionToRawRange(page: Page | null, report: ReportWarning): P
   const rawRange = rangeToRawRange(range, page, report);
   const text = rawRange?.displayText.trim() ?? "";
   return rawRange && text.length > 1 ? { text, rawRange, rect: range.getBoundingClientRect() } : null;
+}
+
+/** Widens what is selected on the page until it cuts no word. A single letter is a slip of the hand and stays one. */
+export function selectWholeWords(page: Page | null): void {
+  const selection = window.getSelection();
+  const range = selection?.rangeCount ? selection.getRangeAt(0) : null;
+  const found = page && range && displayRangeOf(range, page);
+  if (!found) return;
+  const { root, displayStart, displayEnd } = found;
+  if (page.displayText.slice(displayStart, displayEnd).trim().length < 2) return;
+  const start = inSentence(page, displayStart, wordStartBefore);
+  const end = inSentence(page, displayEnd, wordEndAfter);
+  const index = indexTextNodes(root);
+  const first = start < displayStart && domPointAt(index, start);
+  // Behind the last letter, and not before whatever comes next, which may stand on another line.
+  const last = end > displayEnd && domPointAt(index, end - 1);
+  if (first) range.setStart(first.node, first.offset);
+  if (last) range.setEnd(last.node, last.offset + 1);
+}
+
+/** Looks from a place within its sentence only: the next one may follow without a blank. */
+function inSentence(page: Page, displayOffset: number, edgeFrom: (text: string, at: number) => number): number {
+  const sentence = sentenceAtDisplayOffset(page.sentences, page.displayStart + displayOffset);
+  if (!sentence) return displayOffset;
+  const before = sentence.displayStart - page.displayStart;
+  return before + edgeFrom(sentence.displayText, displayOffset - before);
 }
 
 /** The boxes of the page's words; one that breaks over two lines, or has an initial, has two with the same offsets. */
