@@ -1,4 +1,4 @@
-import type { KeyboardEvent, ReactNode } from "react";
+import type { KeyboardEvent, ReactNode, Ref } from "react";
 import { DrawerHeader } from "../dialogs/DrawerHeader.tsx";
 import { iconCssUrl } from "../foundations/icons.ts";
 import { cssVars, flagAttr } from "../foundations/markup.ts";
@@ -13,12 +13,14 @@ export interface TocRowProps {
   /** The title of the part of the book that begins after this row. */
   partLabel?: string;
   children?: ReactNode;
+  ref?: Ref<HTMLDivElement> | undefined;
 }
 
 /** A line of the table of contents while it is edited. */
-export function TocRow({ testId, auto, hidden, level, partLabel, children }: TocRowProps) {
+export function TocRow({ testId, auto, hidden, level, partLabel, children, ref }: TocRowProps) {
   return (
     <div
+      ref={ref}
       data-testid="toc-row"
       data-instance={testId}
       className="toc-row"

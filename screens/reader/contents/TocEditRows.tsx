@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { type Ref, useEffect, useRef, useState } from "react";
 import { useDesktopT, useT } from "#core/base/locale/translate.ts";
 import { inTextOrder, tocDraftSummary } from "#core/reader/contents/tocDraft.ts";
 import { useTocEditStore } from "#core/reader/contents/useTocEditStore.ts";
@@ -30,6 +30,13 @@ export function TocEditRows() {
   const base = useTocEditStore((state) => state.base);
   const summary = tocDraftSummary(base, draft);
   const hasChanges = summary.added + summary.hidden + summary.edited > 0;
+  const entries = inTextOrder(draft);
+  const [placeAtOpening] = useState(() => useReaderStore.getState().currentPage?.rawEnd ?? 0);
+  const read = entries.findLast(({ rawStart }) => rawStart < placeAtOpening);
+  const readRow = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    readRow.current?.scrollIntoView({ block: "center" });
+  }, []);
   return (
     <>
       <TocEditingHead
@@ -38,8 +45,8 @@ export function TocEditRows() {
       />
       {draft.length > 0 && (
         <TocRows>
-          {inTextOrder(draft).map((entry) => (
-            <TocEditRow key={entry.key} entry={entry} />
+          {entries.map((entry) => (
+            <TocEditRow key={entry.key} entry={entry} ref={entry === read ? readRow : undefined} />
           ))}
         </TocRows>
       )}
@@ -48,13 +55,13 @@ export function TocEditRows() {
   );
 }
 
-function TocEditRow({ entry }: { entry: TocDraftEntry }) {
+function TocEditRow({ entry, ref }: { entry: TocDraftEntry; ref: Ref<HTMLDivElement> | undefined }) {
   const t = useT();
   const { title, level, auto, hidden, rawStart } = entry;
   const [isRenaming, setRenaming] = useState(false);
   const page = useReaderStore(({ pageIndex }) => pageIndex && pageByRawOffset(pageIndex, rawStart));
   return (
-    <TocRow testId="toc-entry" auto={auto} hidden={hidden} level={level}>
+    <TocRow ref={ref} testId="toc-entry" auto={auto} hidden={hidden} level={level}>
       {isRenaming ? (
         <RenameField entry={entry} end={() => setRenaming(false)} />
       ) : (

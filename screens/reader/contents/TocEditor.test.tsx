@@ -51,7 +51,10 @@ test("how many chapters there are is said as soon as that is known", async () =>
   expect(byTestId("toc-panel").textContent).not.toContain("chapter");
   // Until the pages are known, no chapter can be changed.
   expect(document.querySelector("[data-testid=toc-edit-btn]")).toBeNull();
-  act(() => useReaderStore.setState({ pageIndex }));
+  // The chapters are known a little after the pages.
+  act(() => useReaderStore.setState({ pageIndex, isTocKnown: false }));
+  expect(byTestId("toc-panel").textContent).not.toContain("chapter");
+  act(() => useReaderStore.setState({ isTocKnown: true }));
   expect(byTestId("toc-panel").textContent).toContain("1 chapter");
   click(byTestId("drawer-header-close"));
   expect(close).toHaveBeenCalledOnce();

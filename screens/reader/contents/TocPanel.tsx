@@ -18,7 +18,7 @@ import { TocEditRows } from "./TocEditRows.tsx";
 export function TocPanel({ close }: { close: () => void }) {
   const t = useT();
   const desktopT = useDesktopT();
-  const isLoading = useReaderStore((state) => state.pageIndex === null);
+  const isLoading = useReaderStore(({ pageIndex, isTocKnown }) => pageIndex === null || !isTocKnown);
   const isEditing = useTocEditStore((state) => state.editMode);
   const chapters = useReaderStore((state) => state.toc.length);
   const draftChapters = useTocEditStore((state) => state.draft.filter(({ hidden }) => !hidden).length);

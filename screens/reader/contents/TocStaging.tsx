@@ -18,7 +18,7 @@ function StagedPassage() {
 
 function PlacedStageBar({ passage, hide }: { passage: PendingPassage; hide: () => void }) {
   const t = useT();
-  const ref = useAnchoredPlacement("selectionBar", passage.box);
+  const ref = useAnchoredPlacement("stageBar", passage.box);
   const title = onOneLine(passage.text);
   const confirm = () => {
     useTocEditStore.getState().addFromSelection(passage.rawRange.rawStart, title);

@@ -12,6 +12,8 @@ const ANCHOR_PLACEMENTS = {
   wordCard: { side: "below", x: "--el-pop-x", y: "--el-pop-y", log: "[useWordCardAnchor] place" },
   inkPad: { side: "below", x: "--el-ink-pad-x", y: "--el-ink-pad-y", log: "[ink] place pad" },
   recallAnswer: { side: "below", x: "--recall-x", y: "--recall-y", log: "[recall] place pad" },
+  // The bar of the chapters' editor lies above the page's first lines.
+  stageBar: { side: "below", x: "--el-sel-x", y: "--el-sel-y", log: "[useSelectionBarAnchor] place" },
   selectionBar: { side: "above", x: "--el-sel-x", y: "--el-sel-y", log: "[useSelectionBarAnchor] place" },
 } as const;
 

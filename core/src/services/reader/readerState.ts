@@ -68,6 +68,8 @@ export interface ReaderState {
   rawContent: string;
   /** The chapters as the reader shows them, and the two lists they are made from. */
   toc: ResolvedTocEntry[];
+  /** False until it is known whether the book has chapters. */
+  isTocKnown: boolean;
   rawApiToc: TocEntry[];
   manualTocOverlay: ManualTocEntry[];
   /** Lays the open book out anew; null while no reader is on screen. */
@@ -154,6 +156,7 @@ export const noLayout = {
   cachedLayoutKey: null,
   totalPages: null,
   toc: [],
+  isTocKnown: false,
   rawApiToc: [],
   serverAnchorText: undefined,
   serverRawStart: undefined,

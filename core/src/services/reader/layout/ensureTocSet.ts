@@ -17,5 +17,7 @@ export async function ensureTocSet(rawContent: string, chapters: ChapterSources,
     useReaderStore.setState({ toc });
   } catch (error) {
     clientLogger.report.warn("[paginationCacheLoader] chapters not resolved", error);
+  } finally {
+    if (!signal.aborted) useReaderStore.setState({ isTocKnown: true });
   }
 }

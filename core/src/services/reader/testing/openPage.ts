@@ -19,6 +19,7 @@ export function openPage(text: string, bookId = "local_a"): Page {
   useReaderStore.setState({
     currentPage: page,
     pageIndex: { pages: [{ pageNumber: 1, firstSentenceIdx: 0, rawStart: 0 }] },
+    isTocKnown: true,
     sentenceReader: sentenceReader as PageMemCache,
     paginationState: "ready",
   });
