@@ -12,6 +12,8 @@ const de: DesktopCatalog = {
   "tts.voices.supportedLangs": "Unterstützte Sprachen",
   "tts.voices.pickLang": "Wähle deine Lesesprache, um eine Stimme zu installieren.",
   "tts.voices.loadError": "Stimmen konnten nicht geladen werden. Prüfe deine Verbindung und versuche es erneut.",
+  "tts.voices.noSource":
+    "Diese Programmversion nennt keine Adresse für Stimmen, deshalb lässt sich keine installieren.",
   "tts.voices.downloadFailed": "Installation fehlgeschlagen:",
   "tts.voices.verificationFailed": "Prüfung nicht bestanden",
   "tts.voices.default": "Standard",

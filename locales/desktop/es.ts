@@ -11,6 +11,8 @@ const es: DesktopCatalog = {
   "tts.voices.supportedLangs": "Idiomas disponibles",
   "tts.voices.pickLang": "Elige tu idioma de lectura para instalar una voz.",
   "tts.voices.loadError": "No se pudieron cargar las voces. Revisa tu conexión e inténtalo de nuevo.",
+  "tts.voices.noSource":
+    "Esta versión del programa no indica ninguna dirección de voces, así que no se puede instalar ninguna.",
   "tts.voices.downloadFailed": "Error al instalar:",
   "tts.voices.verificationFailed": "no superó la verificación",
   "tts.voices.default": "Predeterminada",

@@ -12,6 +12,8 @@ const fr: DesktopCatalog = {
   "tts.voices.supportedLangs": "Langues prises en charge",
   "tts.voices.pickLang": "Choisissez votre langue de lecture pour installer une voix.",
   "tts.voices.loadError": "Impossible de charger les voix. Vérifiez votre connexion et réessayez.",
+  "tts.voices.noSource":
+    "Cette version du programme n’indique aucune adresse pour les voix, donc aucune ne peut être installée.",
   "tts.voices.downloadFailed": "Échec de l’installation\u00a0:",
   "tts.voices.verificationFailed": "fichier non conforme",
   "tts.voices.default": "Par défaut",

@@ -11,6 +11,8 @@ const it: DesktopCatalog = {
   "tts.voices.supportedLangs": "Lingue supportate",
   "tts.voices.pickLang": "Scegli la lingua in cui leggi per installare una voce.",
   "tts.voices.loadError": "Impossibile caricare le voci. Controlla la connessione e riprova.",
+  "tts.voices.noSource":
+    "Questa versione del programma non indica alcun indirizzo per le voci, quindi non se ne può installare nessuna.",
   "tts.voices.downloadFailed": "Installazione non riuscita:",
   "tts.voices.verificationFailed": "verifica non superata",
   "tts.voices.default": "Predefinita",

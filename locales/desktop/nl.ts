@@ -11,6 +11,8 @@ const nl: DesktopCatalog = {
   "tts.voices.supportedLangs": "Ondersteunde talen",
   "tts.voices.pickLang": "Kies de taal waarin je leest om een stem te installeren.",
   "tts.voices.loadError": "Stemmen konden niet worden geladen. Controleer je verbinding en probeer het opnieuw.",
+  "tts.voices.noSource":
+    "Deze versie van het programma noemt geen adres voor stemmen, dus er kan er geen worden geïnstalleerd.",
   "tts.voices.downloadFailed": "Installeren mislukt:",
   "tts.voices.verificationFailed": "controle mislukt",
   "tts.voices.default": "Standaard",

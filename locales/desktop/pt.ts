@@ -11,6 +11,8 @@ const pt: DesktopCatalog = {
   "tts.voices.supportedLangs": "Idiomas disponíveis",
   "tts.voices.pickLang": "Escolha seu idioma de leitura para instalar uma voz.",
   "tts.voices.loadError": "Não foi possível carregar as vozes. Verifique sua conexão e tente novamente.",
+  "tts.voices.noSource":
+    "Esta versão do programa não indica nenhum endereço de vozes, por isso nenhuma pode ser instalada.",
   "tts.voices.downloadFailed": "Falha na instalação:",
   "tts.voices.verificationFailed": "o arquivo não passou na verificação",
   "tts.voices.default": "Padrão",

@@ -11,6 +11,7 @@ const ru: DesktopCatalog = {
   "tts.voices.supportedLangs": "Доступные языки",
   "tts.voices.pickLang": "Выбери язык чтения, чтобы установить голос.",
   "tts.voices.loadError": "Не удалось загрузить голоса. Проверь соединение и попробуй ещё раз.",
+  "tts.voices.noSource": "В этой сборке не указан адрес голосов, поэтому установить их нельзя.",
   "tts.voices.downloadFailed": "Не удалось установить:",
   "tts.voices.verificationFailed": "файл не прошёл проверку",
   "tts.voices.default": "По умолчанию",

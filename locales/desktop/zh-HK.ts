@@ -11,6 +11,7 @@ const zhHK: DesktopCatalog = {
   "tts.voices.supportedLangs": "支援的語言",
   "tts.voices.pickLang": "選擇你的閱讀語言，就可以下載語音。",
   "tts.voices.loadError": "無法載入語音。請檢查網絡後重試。",
+  "tts.voices.noSource": "此版本沒有設定語音的下載地址，因此無法安裝語音。",
   "tts.voices.downloadFailed": "下載失敗：",
   "tts.voices.verificationFailed": "檔案未能通過驗證",
   "tts.voices.default": "預設",

@@ -7,6 +7,7 @@ import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/te
 import { useAudiobookJobStore } from "#core/speech/generation/useAudiobookJobStore.ts";
 import { keepPressesTogether } from "#design/interaction/keepPressesTogether.ts";
 import { byTestId, click, doubleClick, settle } from "#design/testing/render.ts";
+import { catalogUrl } from "#main/tts/voices/voiceSources.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { VoiceLibrary } from "./VoiceLibrary.tsx";
 
@@ -104,6 +105,22 @@ test("a voice on its way says how far it has come, and one that turns out to be 
   await settle();
   expect(await heard()).toEqual([false, false, true]);
   vi.unstubAllGlobals();
+});
+
+test("a build without an address for voices says so, and doesn't blame the connection", async () => {
+  const said = async (listVoices: () => never) => {
+    listCatalog.mockImplementationOnce(async () => listVoices());
+    await showScreen(<VoiceLibrary tourTarget="" />);
+    const texts = Array.from(document.querySelectorAll(".vs-status"), ({ textContent }) => textContent);
+    return texts.at(-1);
+  };
+  const fail = () => {
+    throw new Error("catalog fetch failed: 500");
+  };
+  expect(await said(fail)).toMatch(/Check your connection.*Retry/);
+  for (const name of ["VITE_VOICE_MIRROR_HOST", "CORVANE_TTS_CATALOG_URL"]) vi.stubEnv(name, "");
+  expect(await said(catalogUrl as () => never)).toMatch(/^(?!.*connection).*no address for voices/);
+  vi.unstubAllEnvs();
 });
 
 test("a full disk is named as such", async () => {

@@ -14,7 +14,7 @@ import "./voices.css";
 export function VoiceLibrary({ tourTarget }: { tourTarget: string }) {
   const t = useDesktopT();
   const library = useVoiceLibrary();
-  const { loading, error, isOutOfReach } = library;
+  const { loading, error, catalogError } = library;
   return (
     <main className="vs-main" data-testid="voice-library" data-tour-target={tourTarget}>
       <SectionHeader
@@ -22,7 +22,8 @@ export function VoiceLibrary({ tourTarget }: { tourTarget: string }) {
         title={t("tts.voices.title")}
         description={t("tts.voices.blurb")}
       />
-      {isOutOfReach && <CatalogError onRetry={library.loadCatalog} />}
+      {catalogError === "tts.voices.loadError" && <CatalogError onRetry={library.loadCatalog} />}
+      {catalogError === "tts.voices.noSource" && <p className="vs-status">{t(catalogError)}</p>}
       {error !== null && (
         <p className="vs-status" data-error="" data-testid="voices-error" role="alert">
           {error}

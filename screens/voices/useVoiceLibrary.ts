@@ -21,7 +21,7 @@ export function useVoiceLibrary() {
   const mainT = useT();
   const [catalog, setCatalog] = useState<CatalogVoice[]>([]);
   const [loading, setLoading] = useState(true);
-  const [isOutOfReach, setOutOfReach] = useState(false);
+  const [catalogError, setCatalogError] = useState<"tts.voices.loadError" | "tts.voices.noSource" | null>(null);
   const [error, setError] = useState<string | null>(null);
   const progress = useVoiceInstallStore((state) => state.progress);
   // Read anew whenever one has arrived.
@@ -32,10 +32,11 @@ export function useVoiceLibrary() {
   const loadCatalog = useCallback(async () => {
     try {
       setCatalog(await requireTtsBridge().listCatalog());
-      setOutOfReach(false);
+      setCatalogError(null);
     } catch (error) {
       clientLogger.warn("[voices] no catalog", { err: messageOf(error) });
-      setOutOfReach(true);
+      const hasNoSource = messageOf(error).includes("no voice mirror");
+      setCatalogError(hasNoSource ? "tts.voices.noSource" : "tts.voices.loadError");
     }
     setLoading(false);
   }, []);
@@ -50,7 +51,8 @@ export function useVoiceLibrary() {
     installed: installed ?? NO_VOICES,
     progress,
     damaged,
-    isOutOfReach,
+    /** Why there is no catalog, as a text of the interface. */
+    catalogError,
     loadCatalog,
     /** Why the last thing that was tried has failed. */
     error,
