@@ -10,7 +10,7 @@ export function FixTextButton({ passage }: SelectionButtonProps) {
   const open = () => {
     const { book, currentPage } = useReaderStore.getState();
     const sentence = sentenceAtRawOffset(currentPage?.sentences ?? [], passage.rawRange.rawStart);
-    if (book && sentence) void useParagraphFixStore.getState().open(book.id, sentence.paragraphIdx);
+    if (book && sentence) void useParagraphFixStore.getState().open(book.id, sentence.paragraphIdx, passage.rawRange);
   };
   return (
     <PassageButton

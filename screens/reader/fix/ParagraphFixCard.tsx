@@ -38,9 +38,14 @@ export function ParagraphFixCard() {
   );
 }
 
-/** Puts the cursor into the text, and scrolls until the whole card is seen: it is higher than the paragraph was. */
+/** Selects the mistake in the text, and scrolls until the whole card is seen: it is higher than the paragraph was. */
 function focusText(card: HTMLElement | null): void {
-  card?.querySelector("textarea")?.focus({ preventScroll: true });
+  const text = card?.querySelector("textarea");
+  const { start = 0, end = 0 } = useParagraphFixStore.getState().fix?.selected ?? {};
+  // The browser scrolls a text to its cursor, but not to what is selected.
+  text?.setSelectionRange(start, start);
+  text?.focus();
+  text?.setSelectionRange(start, end);
   card?.firstElementChild?.scrollIntoView({ block: "nearest" });
 }
 

@@ -38,6 +38,17 @@ beforeEach(async () => {
 });
 afterEach(() => memory.close());
 
+test("the mistake is selected in the text, also after other sentences and marks that the page writes otherwise", async () => {
+  const text = "Ende.\n\nEs war… kalt.\r\nEr ging „heim“ in den Regn.";
+  const read = [...enrichText(text, { stored: [], manual: [] })].flat();
+  const sentenceReader = { awaitReady: async () => {}, getAllSentences: async () => read };
+  useReaderStore.setState({ sentenceReader: sentenceReader as unknown as PageMemCache });
+  const rawStart = text.indexOf("Regn");
+  await store().open("b", 1, { rawStart, rawEnd: rawStart + 4 });
+  const { fix } = store();
+  expect(fix?.text.slice(fix.selected?.start, fix.selected?.end)).toBe("Regn");
+});
+
 test("a correction is stored before its card closes, and the pages follow", async () => {
   vi.useFakeTimers({ toFake: ["setTimeout"] });
   expect(store()).toMatchObject({ fix: { text: "Er ging in den Regn." }, isRebuilding: false });

@@ -4,12 +4,13 @@ import { ParagraphFixSave } from "#core/base/analytics/analyticsEvents.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { keptForNextStart } from "#core/session/keptForNextStart.ts";
 import { onPersonLeaves } from "#core/session/onPersonLeaves.ts";
-import { paragraphText } from "#core/text/overrides/applyParagraphOverrides.ts";
+import { paragraphText, placeInParagraph } from "#core/text/overrides/applyParagraphOverrides.ts";
 import {
   deleteParagraphOverride,
   readOriginalText,
   upsertParagraphOverride,
 } from "#core/text/overrides/paragraphOverrides.ts";
+import type { RawRange } from "#core/text/pages/pageGeometry.ts";
 import type { ReaderState } from "../readerState.ts";
 import { showReaderToast } from "../showReaderToast.ts";
 import { useReaderStore } from "../useReaderStore.ts";
@@ -24,7 +25,11 @@ export interface ParagraphFix {
   text: string;
   /** The text before the first correction. */
   originalText: string;
+  /** The mistake: what was selected of the text when it was opened. */
+  selected?: { start: number; end: number };
 }
+
+type Passage = Pick<RawRange, "rawStart" | "rawEnd">;
 
 interface ParagraphFixState {
   fix: ParagraphFix | null;
@@ -33,7 +38,7 @@ interface ParagraphFixState {
   isSaving: boolean;
   /** True after a save, while the book gets its new pages. */
   isRebuilding: boolean;
-  open(bookId: string, paragraphIdx: number): Promise<void>;
+  open(bookId: string, paragraphIdx: number, passage?: Passage): Promise<void>;
   setText(text: string): void;
   /** Brings the original text back into the editor. */
   revert(): void;
@@ -51,8 +56,8 @@ export const useParagraphFixStore = create<ParagraphFixState>((set, get) => ({
   left: [],
   isSaving: false,
   isRebuilding: false,
-  async open(bookId, paragraphIdx) {
-    const fix = await openParagraphFix(bookId, paragraphIdx);
+  async open(bookId, paragraphIdx, passage) {
+    const fix = await openParagraphFix(bookId, paragraphIdx, passage);
     if (!fix) return;
     useReaderStore.getState().setSelectedWord(null);
     // Another correction may still be open, on a page that was left.
@@ -102,7 +107,7 @@ function keepUnfinished(): void {
 const isSameParagraph = (a: ParagraphFix, b: ParagraphFix) =>
   a.bookId === b.bookId && a.paragraphIdx === b.paragraphIdx && a.originalText === b.originalText;
 
-async function openParagraphFix(bookId: string, paragraphIdx: number): Promise<ParagraphFix | null> {
+async function openParagraphFix(bookId: string, paragraphIdx: number, passage?: Passage): Promise<ParagraphFix | null> {
   // While the book is laid out, its sentences may still be those from before the last correction.
   await untilLaidOut();
   const { sentenceReader } = useReaderStore.getState();
@@ -111,13 +116,16 @@ async function openParagraphFix(bookId: string, paragraphIdx: number): Promise<P
   const { book, sentenceReader: newest } = useReaderStore.getState();
   if (!sentenceReader || newest !== sentenceReader || book?.id !== bookId) return null;
   try {
-    const text = paragraphText(await sentenceReader.getAllSentences(), paragraphIdx);
+    const sentences = await sentenceReader.getAllSentences();
+    const text = paragraphText(sentences, paragraphIdx);
     if (!text) return null;
     const originalText = (await readOriginalText(bookId, paragraphIdx)) ?? text;
     const alreadyOverridden = originalText !== text;
     const lengths = { textLen: text.length, originalLen: originalText.length };
     clientLogger.info("[paragraphFix] open", { bookId, paragraphIdx, ...lengths, alreadyOverridden });
-    return { bookId, paragraphIdx, text, originalText };
+    const placeOf = (rawOffset: number) => placeInParagraph(sentences, paragraphIdx, rawOffset);
+    const selected = passage && { start: placeOf(passage.rawStart), end: placeOf(passage.rawEnd) };
+    return { bookId, paragraphIdx, text, originalText, selected };
   } catch (error) {
     clientLogger.report.error("[paragraphFix] open failed", error, { bookId, paragraphIdx });
     return null;

@@ -1,12 +1,27 @@
-import { authorsText, FILLER, withAuthorsMarks } from "../sentences/authorsMarks.ts";
+import { authorsText, FILLER, withAuthorsMarks, withoutFillers } from "../sentences/authorsMarks.ts";
 import { segmentSentences } from "../sentences/segmentSentences.ts";
-import { type EnrichedSentence, sentenceRawEnd } from "../sentences/sentences.ts";
+import { type EnrichedSentence, rawToDisplayOffset, sentenceRawEnd } from "../sentences/sentences.ts";
 import { alignDisplayToSource } from "./alignText.ts";
 import type { Correction } from "./recutCorrections.ts";
 
 /** A paragraph as the page shows it, which is what gets corrected. */
 export function paragraphText(sentences: readonly EnrichedSentence[], paragraphIdx: number): string {
   return textOf(sentences.filter((sentence) => sentence.paragraphIdx === paragraphIdx));
+}
+
+/** Where a place of the book stands in the paragraph's text. */
+export function placeInParagraph(
+  sentences: readonly EnrichedSentence[],
+  paragraphIdx: number,
+  rawOffset: number,
+): number {
+  const before = sentences
+    .filter((sentence) => sentence.paragraphIdx === paragraphIdx && sentence.rawStart < rawOffset)
+    .map((sentence) => {
+      const isWhole = sentenceRawEnd(sentence) <= rawOffset;
+      return withAuthorsMarks(sentence).slice(0, isWhole ? undefined : rawToDisplayOffset(sentence, rawOffset));
+    });
+  return withPlainLineFeeds(withoutFillers(before.join(""))).length;
 }
 
 export function textOf(sentences: readonly EnrichedSentence[]): string {
