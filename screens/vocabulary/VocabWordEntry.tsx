@@ -52,7 +52,7 @@ export function VocabWordEntry({ entry, pos, drill, expanded, onToggleVerb, arme
               {isSpelling && drill.answers.wrong.has(id) && <span className="vocab-word-missed">*</span>}
               <Headword headword={headword} noun={noun} hidden={hidden} />
               <DeleteWordButton armed={armed} onPress={onDelete} />
-              <VocabDueLabel days={restingDays} />
+              <VocabDueLabel date={entry.nextReviewAt} />
             </div>
             {meaning && <VocabWordGloss meaning={meaning} />}
             {hidden && (
@@ -151,13 +151,19 @@ function isCjk(text: string): boolean {
   return /[\u3000-\u9fff\uf900-\ufaff\uac00-\ud7af]/.test(text);
 }
 
-function VocabDueLabel({ days }: { days: number }) {
-  return <span className="vocab-word-due">{dueText(Math.ceil(days), useT())}</span>;
+function VocabDueLabel({ date }: { date: string | null }) {
+  return <span className="vocab-word-due">{dueText(nightsUntil(date), useT())}</span>;
 }
 
 function dueText(days: number, t: Translate): string {
   if (days <= 0) return t("vocab.dueToday");
   return days === 1 ? t("vocab.dueTomorrow") : t("vocab.dueInDays", { days });
+}
+
+/** What is due in half an hour is due today, unless midnight comes first. */
+function nightsUntil(date: string | null): number {
+  const midnightOf = (time: number) => new Date(time).setHours(0, 0, 0, 0);
+  return Math.round((midnightOf(Date.parse(date ?? "")) - midnightOf(Date.now())) / DAY_MS) || 0;
 }
 
 function daysUntil(date: string | null): number {

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { act } from "react";
 import { Route, Routes } from "react-router";
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { setApiOrigin } from "#core/base/registry/apiOrigin.ts";
 import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatform.ts";
 import type { ShelfCard } from "#core/data/backend/records/books.ts";
@@ -247,8 +247,13 @@ test("the words are there also when nobody can say what their book is called", a
 });
 
 test("each word says when it is due, and how well it is known", async () => {
-  const inDays = (days: number) => new Date(Date.now() + (days - 0.5) * 86_400_000).toISOString();
-  words = [-3, 1, 3, 9].map((days) => wordOf(`w${days}`, "other", { baseForm: null, nextReviewAt: inDays(days) }));
+  vi.useFakeTimers({ toFake: ["Date"], now: new Date(2026, 4, 5, 22) });
+  onTestFinished(() => void vi.useRealTimers());
+  // What is due before midnight is due today.
+  const dates = [new Date(2026, 4, 2), new Date(2026, 4, 5, 23), new Date(2026, 4, 6, 1), new Date(2026, 4, 8, 12)];
+  words = [...dates, new Date(2026, 4, 14)].map((date, at) =>
+    wordOf(`w${at}`, "other", { baseForm: null, nextReviewAt: date.toISOString() }),
+  );
   words.push(wordOf("new", "other"));
   await open("/vocabulary/b");
   const said = words.map(({ id }) => {
@@ -258,6 +263,7 @@ test("each word says when it is due, and how well it is known", async () => {
   });
   expect(said).toEqual([
     ["Due today", "1", 1],
+    ["Due today", "2", 2],
     ["Tomorrow", "2", 2],
     ["In 3 days", "2", 2],
     ["In 9 days", "4", 4],

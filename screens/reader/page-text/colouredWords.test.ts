@@ -4,7 +4,13 @@ import { colouredWords } from "./colouredWords.ts";
 
 test.each<[display: string, text: string, tokens: string, found: string[]]>([
   ["Ja. Er ging — «Komm!»", "Er ging — «Komm!»", "Er ging Komm", ["Er", "ging", "Komm"]],
-  ["L’homme n'a rien dit.", "L’homme n'a rien dit.", "L'homme n' a dit", ["L’homme", "n'", "a", "dit"]],
+  ["L’homme n'a rien dit.", "L’homme n'a rien dit.", "L'homme n' a dit", ["L’homme", "n'a", "dit"]],
+  [
+    "À l’heure où il s’accoudait.",
+    "À l’heure où il s’accoudait.",
+    "à l' heure où il s' accoudait",
+    ["À", "l’heure", "où", "il", "s’accoudait"],
+  ],
   ["Er sah die Diele an.", "Er sah die Diele an.", "Er le sah Diele an", ["Er", "sah", "Diele", "an"]],
   ["Er schlief. Sie ging.", "Er schlief.", "Er schlief ging", ["Er", "schlief"]],
   ["A man talks about it.", "A man talks about it.", "a man about", ["A", "man", "about"]],

@@ -23,12 +23,18 @@ export function colouredWords(
   const shown = toLowerCaseInPlace(wordKey(display).slice(0, span.end));
   const words: ColouredWord[] = [];
   let cursor = span.start;
+  /** Where the newest word began. */
+  let begun = 0;
   for (const { word, posCategory } of tokens) {
     const wanted = toLowerCaseInPlace(wordKey(word.trim()));
     const start = wanted ? wordStart(shown, wanted, cursor) : -1;
     if (start < 0) continue;
+    // "l’" and "heure" are one word of the page, which has the colour of the second.
+    const isJoined = words.length > 0 && start === cursor && /’$/.test(shown.slice(0, start));
+    if (isJoined) words.pop();
+    begun = isJoined ? begun : start;
     cursor = start + wanted.length;
-    words.push({ start: pageDisplayStart + start, end: pageDisplayStart + cursor, category: posCategory });
+    words.push({ start: pageDisplayStart + begun, end: pageDisplayStart + cursor, category: posCategory });
   }
   return words;
 }

@@ -21,7 +21,7 @@ const POS_ALIASES: Record<PosCategory, readonly string[]> = {
   verb: ["v", "aux", "auxiliary", "modal"],
   adjective: ["numeral", "num"],
   adverb: [],
-  preposition: ["adposition", "contraction", "前置詞", "전치사"],
+  preposition: ["adp", "adposition", "contraction", "前置詞", "전치사"],
   conjunction: ["sconj", "cconj"],
   article: ["det", "determiner"],
   pronoun: [],

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { VocabularyEntry } from "../backend/records/vocabulary.ts";
 import { normalizePos, posBadge, posLabel } from "./partsOfSpeech.ts";
-import { buildMarkedWordsMap, markedEntryOf } from "./wordForms.ts";
+import { buildMarkedWordsMap, entryFormSet, markedEntryOf } from "./wordForms.ts";
 
 test("a word of the page finds its entry by any form, case and apostrophe; of two entries the later", () => {
   const entry = (id: string, word: string, baseForm: string | null, forms: string[] | null) =>
@@ -20,8 +20,17 @@ test("a word of the page finds its entry by any form, case and apostrophe; of tw
   expect(words.map((word) => markedEntryOf(map, word)?.id)).toEqual(found);
 });
 
+test("of a verb of several words, only the verb is marked, and what was tapped", () => {
+  const forms = (language: string, word: string, baseForm: string, ...listed: string[]) =>
+    [...entryFormSet({ language, word, baseForm, forms: listed })].join(" ");
+  expect(forms("en", "gave", "give up", "give", "gives", "up")).toBe("gave give gives");
+  expect(forms("en", "up", "give up", "give", "up")).toBe("up give");
+  expect(forms("de", "erinnert", "sich erinnern", "sich", "erinnerte")).toBe("erinnert erinnerte");
+});
+
 test.each([
   [" PROPN ", "noun"],
+  ["ADP", "preposition"],
   ["numeral", "adjective"],
   ["interjection", "particle"],
   ["symbol", "other"],

@@ -3,7 +3,7 @@ import type { VocabularyEntry } from "../backend/records/vocabulary.ts";
 /** The vocabulary entries by the keys of all their word forms. */
 export type MarkedWordsMap = ReadonlyMap<string, VocabularyEntry>;
 
-type EntryWords = Pick<VocabularyEntry, "word" | "baseForm" | "forms">;
+type EntryWords = Pick<VocabularyEntry, "word" | "baseForm" | "forms" | "language">;
 
 /**
  * The forms in lower case, without doubles and without forms of several words. Lists come from models and may hold
@@ -32,8 +32,12 @@ export function markedEntryOf(markedWords: MarkedWordsMap, word: string): Vocabu
   return markedWords.get(key) ?? markedWords.get(key.replace(ELIDED, ""));
 }
 
-export function entryFormSet({ word, baseForm, forms }: EntryWords): Set<string> {
-  return new Set(normalizeForms([word, baseForm ?? "", ...normalizeForms(forms)]).map(wordKey));
+export function entryFormSet({ word, baseForm, forms, language }: EntryWords): Set<string> {
+  // "up" is no form of "give up", nor "sich" one of "sich erinnern": models list them all the same.
+  const words = (baseForm ?? "").toLowerCase().split(/\s+/);
+  const others = language === "en" ? words.slice(1) : words.slice(0, -1);
+  const own = normalizeForms(forms).filter((form) => !others.includes(form));
+  return new Set(normalizeForms([word, baseForm ?? "", ...own]).map(wordKey));
 }
 
 /** Collects the forms of all entries. If two entries share a form, it belongs to the later one. */

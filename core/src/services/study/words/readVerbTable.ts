@@ -44,7 +44,8 @@ export function dividedVerb(lemma: string, table: unknown, language: string): st
   const lastWords = readVerbTable(table, language)
     .forms.flat()
     .flatMap((form) => /\s(\S+)$/.exec(form)?.[1] ?? []);
-  const prefix = lastWords.find((word) => lemma.startsWith(word) && lemma !== word);
+  // The "sich" of "sich erinnern" is a word of its own.
+  const prefix = lastWords.find((word) => lemma.startsWith(word) && /^\p{L}/u.test(lemma.slice(word.length)));
   return prefix ? `${prefix}·${lemma.slice(prefix.length)}` : lemma;
 }
 

@@ -22,7 +22,7 @@ test.each([
   ["zurückkommen", ["komme zurück", "kommst zurück"], "zurück·kommen"],
   ["antworten", ["antworte", "antwortest"], "antworten"],
   ["gehen", ["werde gehen", "wirst gehen"], "gehen"],
-  ["sich freuen", ["freue mich", "freust dich"], "sich freuen"],
+  ["sich freuen", ["freue mich", "freust dich", "freut sich"], "sich freuen"],
 ])("%s with the forms %j is %s", (lemma, forms, divided) => {
   expect(dividedVerb(lemma, { tenses: ["Präsens"], conjugation: [forms] }, "de")).toBe(divided);
   expect(dividedVerb(lemma, undefined, "de")).toBe(lemma);

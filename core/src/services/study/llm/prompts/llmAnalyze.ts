@@ -30,16 +30,26 @@ export async function llmAnalyze(
 ): Promise<AnalysisResult> {
   const asked = sentencesOf(selection);
   const prompt = analysisPrompt(asked, language, targetLanguage);
-  const { answer } = await askForJson(config, "Precise language analyst. JSON only.", prompt, onRawText);
+  const { answer, isWhole } = await askForJson(config, "Precise language analyst. JSON only.", prompt, onRawText);
   const records = recordsWith(answer, SENTENCE_FIELDS);
   // Small models don't always repeat the sentences, or not word by word.
-  const texts = records.length === asked.length ? asked : [];
+  const texts = records.length === asked.length || !isWhole ? asked : [];
   const sentences = records.map((record, at) => analyzedSentence(record, texts[at]));
   const explained = sentences.filter(
     ({ translation, structure, words }) => translation || structure || words.length > 0,
   );
-  if (explained.length === 0) throw emptyAnswer(answer);
-  return { sentences: explained };
+  const last = explained.at(-1);
+  if (!last) throw emptyAnswer(answer);
+  if (isWhole) return { sentences: explained };
+  // The answer breaks off: half a sentence must not pass for the whole one, nor one sentence for all.
+  if (!reachesEnd(last)) last.words = [];
+  const missing = asked.slice(records.length).map((text) => analyzedSentence({}, text));
+  return { sentences: [...explained, ...missing] };
+}
+
+function reachesEnd({ words, originalText }: AnalyzedSentence): boolean {
+  const withoutMarks = (text = "") => text.replace(/[^\p{L}\p{N}]+$/u, "");
+  return withoutMarks(originalText).endsWith(withoutMarks(words.findLast(({ word }) => withoutMarks(word))?.word));
 }
 
 function sentencesOf(selection: string): string[] {

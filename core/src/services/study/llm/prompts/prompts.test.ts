@@ -126,6 +126,23 @@ test("of a model that doesn't find the end, each word is taken as often as it is
   expect(sentences[0]?.words.map(({ word: text }) => text).join(" ")).toBe("er weiß dass er muss dass sie kam");
 });
 
+test("of an analysis that breaks off, half a sentence doesn't pass for the whole one", async () => {
+  const analyzed = (words: string) =>
+    `"translation": "t", "words": [${words.split(" ").map((text) => `{"word": "${text}"}`)}`;
+  const analyze = async (answer: string) => {
+    server.answer(/./, answer);
+    const { sentences } = await llmAnalyze("Er ging fort. Sie blieb. Wo?", "de", "en", config);
+    return sentences.map(({ originalText, words }) => [originalText, words.map(({ word: text }) => text).join(" ")]);
+  };
+  expect(await analyze(`[{${analyzed("Er ging fort .")}]}, {${analyzed("Sie")}, {"word": "bli`)).toEqual([
+    ["Er ging fort.", "Er ging fort ."],
+    ["Sie blieb.", ""],
+    ["Wo?", ""],
+  ]);
+  // Only the last brackets are missing.
+  expect((await analyze(`{"sentences": [{${analyzed("Er ging fort")}`))[0]).toEqual(["Er ging fort.", "Er ging fort"]);
+});
+
 test("an analysis without sentences fails with what came instead", async () => {
   server.answer(/./, '{"error": "a|b"}');
   await expect(llmAnalyze("Ja.", "de", "en", config)).rejects.toThrow('LLM_EMPTY_ANALYSIS|0||{"error":"a/b"}');

@@ -52,6 +52,10 @@ test("the pickers' lists", () => {
 
 test.each([
   [" https://models.example/v1/chat/completions// ", "https://models.example/v1/chat/completions"],
+  ["http://192.168.1.5:11434/", "http://192.168.1.5:11434/v1/chat/completions"],
+  ["https://openrouter.example/api/v1", "https://openrouter.example/api/v1/chat/completions"],
+  ["https://models.example/chat?key=/v1", "https://models.example/chat?key=/v1"],
+  ["https://models.example/v1/messages", "https://models.example/v1/messages"],
   ["/v1/chat/completions", undefined],
   ["file:///etc/passwd", undefined],
   ["models.example", undefined],
