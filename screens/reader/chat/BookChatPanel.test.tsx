@@ -39,8 +39,10 @@ beforeEach(async () => {
     asked = signal;
     const contents: string[] = JSON.parse(String(body)).messages.map(({ content }: { content: string }) => content);
     contexts.push(contents.filter((content) => content.startsWith("The user")).join());
-    sent.push(contents.slice(1).filter((content) => !content.startsWith("The user")));
-    const question = contents.at(-1) ?? "";
+    // What the reader says in a row comes as one message.
+    const said = contents.slice(1).flatMap((content) => content.split("\n\n"));
+    sent.push(said.filter((text) => text && !text.startsWith("The user")));
+    const question = said.at(-1) ?? "";
     model[question] = Promise.withResolvers();
     return model[question].promise;
   });
