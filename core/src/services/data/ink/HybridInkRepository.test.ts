@@ -88,6 +88,7 @@ test("a mark that arrives while the backend puts its answer together stays", asy
   backend.outage = undefined;
   backend.answers["PUT /api/v1/ink/k3"] = undefined;
   backend.answers[LIST] = async () => {
+    backend.answers[LIST] = { marks: [] };
     await getOutboxProcessor().drain();
     return { marks: [] };
   };

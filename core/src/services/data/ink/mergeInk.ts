@@ -15,6 +15,24 @@ export function mergeInk(mark: InkMark, seen?: InkMark, theirs?: InkMark): InkMa
   return edited.includes("pad") ? { ...merged, pad: mergePads(mark.pad, seen.pad, theirs.pad) } : merged;
 }
 
+/**
+ * What a mark is to be compared with before it is sent: `seen`, or what the account has of `sent`, where an earlier try got
+ * no answer. Whatever has changed in the account since was changed by that try, or by somebody after it.
+ */
+export function knownVersion(
+  { seen, sent }: { seen?: InkMark; sent?: InkMarkBody },
+  theirs?: InkMark,
+): InkMark | undefined {
+  if (!sent || !theirs) return seen;
+  if (!seen) return { ...theirs, ...sent };
+  const there = textsOf(theirs.pad);
+  const arrived = sent.pad?.strokes.filter((stroke) => there.has(JSON.stringify(stroke))) ?? [];
+  return {
+    ...mergeEdits<InkMark>(seen, { ...seen, ...sent }, editedFields(seen, theirs)),
+    pad: { v: 1, strokes: [...(seen.pad?.strokes ?? []), ...arrived] },
+  };
+}
+
 /** Whether there is more written beside the mark than in all of its earlier versions. */
 export function hasNewWriting(mark: InkMark, earlier: (InkMarkBody | undefined)[]): boolean {
   const before = new Set(earlier.flatMap((version) => [...textsOf(version?.pad)]));

@@ -98,6 +98,52 @@ test.each<[string, Partial<InkMarkBody> | "deleted", Partial<InkMarkBody>, Parti
   expect((await ink.listByBook(bookId)).marks).toMatchObject(marks);
 });
 
+test.each<[string, "answer" | "request", Partial<InkMarkBody> | undefined, Partial<InkMarkBody>]>([
+  ["writing that it brought along", "answer", undefined, { pad: pad(1, 2) }],
+  ["writing that the account had then", "request", undefined, { pad: pad(1, 2) }],
+  ["writing that is wiped out since", "request", { pad: pad(1) }, { pad: pad(1) }],
+  ["writing that is new since", "answer", { pad: pad(1, 2, 3), color: "#000000" }, { pad: pad(1, 2, 3) }],
+  ["a colour that was chosen since", "answer", { color: "#ffffff", pad: pad(1, 2) }, { color: "#ffffff" }],
+])("a change of a mark that is sent again knows %s", async (_what, lost, since, expected) => {
+  const drawn = { ...mark, bookId, pad: pad(1) };
+  const { mark: shown } = await ink.put("m1", drawn);
+  await sendAll();
+  await InkApi.put("m1", { ...drawn, pad: pad(1, 2) });
+  backend.control!.answerNext({
+    method: "PUT",
+    path: "*",
+    times: 10,
+    ...(lost === "answer" ? { lose: true } : { status: 503 }),
+  });
+  await ink.put("m1", { ...drawn, color: "#000000" }, shown);
+  await getOutboxProcessor().drain();
+  await backend.control!.reset();
+  if (since) await InkApi.put("m1", { ...drawn, ...since });
+  await sendAll();
+  expect((await InkApi.listByBook(bookId)).marks).toMatchObject([{ color: "#000000", ...expected }]);
+  expect((await ink.listByBook(bookId)).marks).toMatchObject([{ color: "#000000", ...expected }]);
+});
+
+test.each([
+  ["changed", true],
+  ["deleted", false],
+])(
+  "a new mark whose first answer was lost and that is %s keeps what was written beside it elsewhere",
+  async (_what, isChanged) => {
+    const drawn = { ...mark, bookId, pad: pad(1) };
+    backend.control!.answerNext({ method: "PUT", path: "*", times: 10, lose: true });
+    const { mark: shown } = await ink.put("m1", drawn);
+    await getOutboxProcessor().drain();
+    await backend.control!.reset();
+    await InkApi.put("m1", { ...drawn, pad: pad(1, 2) });
+    await (isChanged ? ink.put("m1", { ...drawn, color: "#000000" }, shown) : ink.deleteById("m1"));
+    await sendAll();
+    const kept = { pad: pad(1, 2), color: isChanged ? "#000000" : mark.color };
+    expect((await InkApi.listByBook(bookId)).marks).toMatchObject([kept]);
+    expect((await ink.listByBook(bookId)).marks).toMatchObject([kept]);
+  },
+);
+
 test.each([
   ["wiped out", "doesn't come back as somebody else's", false],
   ["wiped out with its mark", "doesn't bring that back", true],
