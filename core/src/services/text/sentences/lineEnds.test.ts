@@ -153,6 +153,24 @@ test("the lines of a poem stay as they are, and the prose around it is joined", 
   expect(shown).toContain(SENTENCES[0]);
 });
 
+test("a line of verse that is as long as one of prose, or begins with a small letter, is told by those around it", () => {
+  const prose = paragraphsOf(SENTENCES, " ").map((paragraph) => wrapped(paragraph, 70).join("\n"));
+  const longLine = `Three men came to the harbour,
+One had been there before,
+An old one with a lantern
+Came late in spring, and though he had neither oil nor bread
+He brought his boats and songs ashore.`;
+  const small = `Que amor sus glorias venda
+caras, es gran razón, y es trato justo,
+pues no hay más rica prenda
+que la que se quilata por su gusto;
+y es cosa manifiesta
+que no es de estima lo que poco cuesta.`;
+  const shown = shownIn([...prose, longLine, small.replace(/^/gm, "    "), ...prose].join("\n\n"));
+  expect(shown).toContain(longLine);
+  expect(shown).toContain(small.replaceAll("\n", "\n    "));
+});
+
 test("prose that its author broke by hand is joined, what a term means stays below it, and stars stand apart", () => {
   const byHand =
     "The ferry came in late, and nobody stood on the\nquay but an old man with a lamp, who had\nwaited there since the afternoon, as he did\nevery day that week.";
