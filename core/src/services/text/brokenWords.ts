@@ -14,11 +14,11 @@ const LEAST_COMPOUNDS = { ofWords: 0.2, ofOthers: 1 };
 
 /** What the words of a book tell about those at its line ends. */
 export interface BookWords {
-  /** In lower case, with how often each is there. */
+  /** How often each word is there, in lower case. */
   counts: ReadonlyMap<string, number>;
   /** "self-" and "-looking": what its compounds begin and end with. */
   halves: ReadonlySet<string>;
-  /** Of all words together. */
+  /** How many words there are altogether. */
   total: number;
   /** Whether lines end within words at all. */
   breaksWords: boolean;

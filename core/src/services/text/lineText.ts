@@ -12,7 +12,7 @@ export const CJK_END = new RegExp(`[${CJK}][${CJK_MARKS}]*$`);
 export const CJK_START = new RegExp(`^[${CJK_MARKS}]*[${CJK}]`);
 /** "Ein- und Ausgang": the hyphen before it stands for the rest of the word. */
 export const AFTER_OPEN_HYPHEN = /^(?:und|oder|bis|bzw|and|or|to|en|of|et|ou)(?!\p{L})/u;
-/** Programs have many more of them than prose. */
+/** Digits and signs, of which programs have many more than prose. */
 export const NUMBER_OR_SIGN = /[\d\p{S}{}()[\]/\\_#&*@%;-]/gu;
 
 export function quantile(values: readonly number[], share: number): number {

@@ -3,16 +3,16 @@ import { type ChapterSources, sentenceStartOffsets, tocService, withStoredChange
 
 /** Stored chapters closer than this many sentences, as in a printed table of contents, get one break together. */
 const MIN_CHAPTER_GAP = 5;
-/** Some tell what the chapter is about. */
+/** An entry of a printed list has at most so many letters, also where it tells what the chapter is about. */
 const LIST_ITEM_MAX_CHARS = 200;
-/** A part of the book and its first chapter stand above the same text. */
+/** Fewer titles without text between them are no list: a part of the book and its first chapter stand above the same text. */
 const SHORTEST_LIST = 3;
-/** About a page, in letters, of which a Chinese character takes two. Shorter sections would each leave one half empty. */
+/** About a page, in letters, of which a Chinese character takes two. A shorter chapter would leave its page half empty. */
 const SHORTEST_CHAPTERS = 1500;
 const SHORTEST_BOOK = 4000;
 const SHORT_SECTION = 350;
 const MOST_SHORT_SHARE = 0.15;
-/** On average. */
+/** The chapters of a novel have at least so many letters on average. */
 const CHAPTERS_OF_NOVEL = 3000;
 const WIDE = new RegExp(`[${CJK}가-힣]`, "g");
 const SAMPLE_CHARS = 1000;

@@ -18,7 +18,7 @@ const SCRIPT_NUMERALS = {
 const REGEX_METACHARS = /[.{+*[\\]/;
 const KEYWORD_END = String.raw`(\s+|$)`;
 
-/** `\w` and `\b` know ASCII letters only, also under the Unicode flag. */
+/** Stands in for `\w`, which knows ASCII letters only, also under the Unicode flag. */
 const WORD = String.raw`[\p{L}\p{N}_]`;
 const NOT_WORD = String.raw`[^\p{L}\p{N}_]`;
 const WORD_BOUNDARY = `(?:(?<=${WORD})(?!${WORD})|(?<!${WORD})(?=${WORD}))`;
@@ -32,7 +32,7 @@ export const UNIVERSAL_PATTERNS = [
   APPENDIX,
 ];
 
-/** Patterns are tested on trimmed lines and match at their start. A code without a row has none. */
+/** How chapters begin in a language. The patterns match at the start of trimmed lines; a language without a row has none. */
 export const chapterPatternsFor = (iso3: string): RegExp[] => [
   ...keywordPatterns(chapterKeywords, iso3),
   ...chaptersInWords(iso3),
@@ -42,7 +42,7 @@ export const volumePatternsFor = (iso3: string): RegExp[] => [
   ...volumesInWords(iso3),
 ];
 
-/** For texts of unknown language: plain keywords of 80 languages would match too much, so they are left out. */
+/** How chapters begin in any language. Plain keywords are left out, since those of 80 languages would match too much. */
 export const allChapterFragments = (): RegExp[] => [
   ...fragmentsOf(chapterKeywords),
   ...LANGUAGES_COUNTING_IN_WORDS.flatMap(chaptersInWords),
@@ -52,7 +52,7 @@ export const allVolumeFragments = (): RegExp[] => [
   ...LANGUAGES_COUNTING_IN_WORDS.flatMap(volumesInWords),
 ];
 
-/** Beside those of the keyword tables. */
+/** What stands above a printed table of contents, beside the words of the keyword tables. */
 const MORE_TOC_MARKERS =
   "Inhaltsverzeichnis|Inhaltsübersicht|Sommaire|Tabla de contenidos?|Contenidos?|Conteúdo|Inhoudsopgave|" +
   "Innehållsförteckning|Indhold|Indholdsfortegnelse|Innhold|Sisällys|Sisällysluettelo|Obsah|Cuprins|Turinys|Tartalomjegyzék|" +

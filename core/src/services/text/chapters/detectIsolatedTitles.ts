@@ -6,16 +6,16 @@ const BODY_RUN_CHARS = 50;
 const BODY_RUN_WINDOW = 6;
 const BODY_WITHIN_LINES = 20;
 const HEADING_MAX_CHARS = 40;
-/** "The Siblings", "The Captain", "In 1647" */
+/** At most so many titles stand above the same text, such as "The Siblings", "The Captain" and "In 1647". */
 const MOST_TITLES_TOGETHER = 3;
 const FEWEST_PARTS = 3;
-/** On average. Lines that follow one another faster belong to lists and poems. */
+/** Chapters have at least so many letters on average. Lines that follow one another faster belong to lists and poems. */
 const SHORTEST_CHAPTERS = 1500;
-/** Of the text. What lies closer together is its title page. */
+/** Chapters are spread over at least so much of the text. What lies closer together is its title page. */
 const LEAST_COVERED_SHARE = 0.1;
 const STOP = /[.…]$/;
 
-/** Some scripts have no capitals, but their titles have no marks either. */
+/** A title in a script without capitals, which is told by having no marks. */
 const WITHOUT_CAPITALS = /^[\p{Lo}\p{Lm}\p{M}\p{N}\s・〔〕]*\p{Lo}[\p{Lo}\p{Lm}\p{M}\p{N}\s・〔〕]*$/u;
 
 /** Short lines with a capital and free space around them, each followed by running text. */
@@ -43,9 +43,9 @@ function isolatedTitles(index: LineIndex): Line[] {
 
 interface Title {
   line: Line;
-  /** Than a paragraph has. */
+  /** Whether there is more room around it than around a paragraph. */
   hasMoreRoom: boolean;
-  /** It names a part of the book, or the part's first chapter. */
+  /** Whether it names a part of the book, or the part's first chapter. */
   isOfPart: boolean;
 }
 
@@ -98,7 +98,7 @@ function titlesOfParts(lines: readonly Line[]): Line[] {
   return parts.length < FEWEST_PARTS ? [] : parts.flat();
 }
 
-/** Where paragraphs follow one another without blank lines, those of a poem or a letter may stand alone. */
+/** Whether a line is one of several short ones that stand alone, as those of a poem or a letter do. */
 function isInVerse(lines: readonly Line[], at: number): boolean {
   return ([1, -1] as const).some((step) => isShortAndAlone(lines, nextText(lines, at, step)));
 }
@@ -107,7 +107,7 @@ function isShortAndAlone(lines: readonly Line[], at: number): boolean {
   return standsAlone(lines, at) && (lines[at]?.text.length ?? 0) <= HEADING_MAX_CHARS;
 }
 
-/** Where, before `bound`, a few lines close together hold enough to be running text. */
+/** Where running text begins before `bound`: a few lines close together that hold enough. */
 function findBodyRun(lines: readonly Line[], from: number, bound: number): number | null {
   for (let start = from; start < bound; start += 1) {
     if (lines[start]?.text === "") continue;

@@ -2,7 +2,7 @@ import { isNumberAlone } from "./detectNumberedHeadings.ts";
 import { type Line, type LineIndex, nextText, titleWords, withoutNumber } from "./lineIndex.ts";
 
 const TITLE_MAX_CHARS = 120;
-/** Some stand in the text in other words. */
+/** At least so many of the listed titles stand above text; some are worded otherwise there. */
 const LEAST_FOUND_SHARE = 0.5;
 
 /** The titles in the printed table of contents, where they stand in the text, with the numbers above them. */
@@ -26,7 +26,7 @@ export function detectListedTitles({ lines, inTocBlock }: LineIndex): Line[] {
   return found.length >= listed * LEAST_FOUND_SHARE ? found : [];
 }
 
-/** Without its number; empty for what is no title. */
+/** The words of a title without its number; empty for what is no title. */
 function titleOf({ text }: Line): string {
   const words = text.length > TITLE_MAX_CHARS ? [] : withoutNumber(titleWords(text));
   return words.some((word) => /\p{L}{2}/u.test(word)) ? words.join(" ") : "";

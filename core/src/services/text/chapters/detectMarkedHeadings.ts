@@ -4,7 +4,7 @@ import type { LineIndex } from "./lineIndex.ts";
 /** Japanese plain texts say of a line that it is a heading, and of which rank: ［＃５字下げ］一［＃「一」は中見出し］ */
 const HEADING_MARK = /［＃[^］]*([大中小])見出し］/;
 const LEVELS = "大中小";
-/** All such marks, and the readings between 《 and 》. */
+/** All marks for typesetters, and the readings between 《 and 》. */
 const MARKS = /［＃[^］]*］|《[^》]*》|｜/g;
 const IN_LEGEND = /^（例）/;
 

@@ -3,14 +3,14 @@ import { numberOf } from "./detectNumberedHeadings.ts";
 import { type Line, type LineIndex, nextText, titleAt } from "./lineIndex.ts";
 
 const FEWEST_SECTIONS = 3;
-/** Of the text. What counts within less is a list. */
+/** Sections are spread over at least so much of the text. What counts within less is a list. */
 const LEAST_COVERED_SHARE = 0.3;
 const TITLE_MAX_CHARS = 120;
-/** The title may go on in the next one. */
+/** A line with so many letters was full, so that its title may go on in the next one. */
 const FULL_LINE = 55;
-/** A heading may have been lost, or look like something else. */
+/** So many numbers may be missing between two sections: a heading may have been lost, or look like something else. */
 const MOST_SKIPPED = 3;
-/** Others are lists of links. A chapter may begin with its first section. */
+/** At most so many sections have the next one right below, as a chapter has its first section. Others are lists of links. */
 const MOST_WITHOUT_TEXT = 0.6;
 /** "2.1 Setup", "B.1. Setup"; in a printed table of contents the number of the page stands behind. */
 const SECTION =
@@ -18,7 +18,7 @@ const SECTION =
 const MAY_BE_SECTION = /^(?:\d|[A-Z]\.\d)/;
 /** "Chapter 2. Setup", "Appendix B" */
 const NUMBER_OF_CHAPTER = /^\p{L}+\s+(\d{1,3}|[IVXLC]+|[A-Z])(?![\p{L}\p{N}])/u;
-/** The first appendix comes after any chapter. */
+/** Appendices are counted from here on, so that the first comes after any chapter. */
 const APPENDICES = 1000;
 
 interface Section {
@@ -27,7 +27,7 @@ interface Section {
   /** [2, 1] for "2.1". */
   path: readonly number[];
   before: Section | undefined;
-  /** How many belong to the count that ends here. */
+  /** How many sections belong to the count that ends here. */
   count: number;
 }
 

@@ -27,7 +27,7 @@ export const CHAPTER = 1;
 
 const SUBTITLE_MAX_CHARS = 60;
 const DUPLICATE_TITLE_GAP = 500;
-/** Line feeds between two headings above the same text. */
+/** Two headings above the same text have at most so many line feeds between them. */
 const LABEL_GAP = 6;
 /** A longer line that stops in mid-sentence is running text, and the next one goes on with it. */
 const TITLE_MAX_CHARS = 40;
@@ -105,7 +105,7 @@ function detectUnnamedChapters(index: LineIndex, byRoom: boolean): TocEntry[] {
   return detectUntitledChapters(index).map((chapter) => ({ ...chapter, level: CHAPTER }));
 }
 
-/** Not the last words of a sentence like "He began with Chapter 7." */
+/** Whether a line stands for itself, and isn't the end of a sentence like "He began with Chapter 7." */
 function isBetweenParagraphs(lines: readonly Line[], at: number): boolean {
   const [above = "", text = ""] = [lines[at - 1]?.text, lines[at]?.text];
   return standsAlone(lines, at) || (looksLikeTitle(text) && endsSentence(above) && !looksLikeTitle(above));
@@ -114,7 +114,7 @@ function isBetweenParagraphs(lines: readonly Line[], at: number): boolean {
 const lineAt = ({ lines }: LineIndex, entry: TocEntry) =>
   lines.findIndex(({ charOffset }) => charOffset === entry.charOffset);
 
-/** Of two entries in one place the first stays. */
+/** The entries in the order of the text. Of two in one place the first stays. */
 function inTextOrder(entries: readonly TocEntry[]): TocEntry[] {
   const places = new Set<number | undefined>();
   return entries

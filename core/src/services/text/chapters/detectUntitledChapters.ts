@@ -6,11 +6,11 @@ import { type Line, type LineIndex, nextText } from "./lineIndex.ts";
 const FEWEST_CHAPTERS = 3;
 /** Shorter texts are stories, in which a gap parts two scenes. */
 const SHORTEST_BOOK = 100_000;
-/** On average. More frequent gaps part paragraphs. */
+/** Gaps between chapters have at least so many letters between them on average. More frequent ones part paragraphs. */
 const SHORTEST_STRETCH = 1500;
 /** What is shorter and stands between two gaps is a letter or a poem. */
 const SHORTEST_CHAPTER = 2000;
-/** Up to the end of a word, without the marks behind it. */
+/** The first words of a text, up to the end of one, without the marks behind it. */
 const FIRST_WORDS = /^.{1,34}(?<=[\p{L}\p{N}])(?![\p{L}\p{M}\p{N}])/u;
 /** Tells that a title only quotes the beginning of the text. */
 export const QUOTED = "…";

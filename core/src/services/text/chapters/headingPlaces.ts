@@ -17,18 +17,21 @@ const NUMBER = /^(?:\d+|[IVXLC]+)[.:)]\s+/;
 const SECTION_NUMBER = /^(?:\p{Lu}\.)?(?:\d{1,3}\.)*\d{1,3}\.?[^\S\n]+/u;
 const ELLIPSIS = /^(?:…|\.{3})/;
 
-/** From where a chapter's heading stands in the raw text to where its title ends. */
+/** Where a chapter's heading begins in the raw text, and where its title ends. */
 interface HeadingPlace {
   start: number;
   end: number;
 }
 
-/** Of the open book; undefined for one whose headings are only known by their words. */
+/** The headings of the open book; undefined where they are only known by their words. */
 let places: HeadingPlace[] | undefined;
 
 export const hasContents = ({ stored }: ChapterSources): boolean => stored.length >= FEWEST_CHAPTERS;
 
-/** To be told before anything of a book is drawn or measured: the lines of its printed table of contents are no headings. */
+/**
+ * Has to be called before anything of a book is drawn or measured: the lines of its printed table of contents are no
+ * headings.
+ */
 export function setHeadingPlaces(rawContent: string, sources: ChapterSources): void {
   const { stored, manual } = withStoredChanges(sources);
   const chapters = [

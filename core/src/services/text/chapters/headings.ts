@@ -7,15 +7,15 @@ const HEADING_PATTERN =
   /^(?:chapter|part|book|volume|section|prologue|epilogue|introduction|conclusion|preface|appendix)\s*[0-9ivxlc.:—-]*$/i;
 /** "Part 2", "Part the last" or a title that is no sentence; not "Part of him wanted to run." or "Partons !" */
 const CHAPTER_START = /^(?:chapter|part)(?!\p{L})(?:\s+(?:\d+|[ivxlc]+|the)(?!\p{L})|(?!.*[.,;:!?…]$))/iu;
-/** "Chapter 4 also covers …", "제10회 데브컨프에 모였다." */
+/** A sentence that begins with the name of a chapter: "Chapter 4 also covers …", "제10회 데브컨프에 모였다." */
 const MENTIONED_CHAPTER = /^\p{L}+\s+(?:\d+|[IVXLC]+)\s+\p{Ll}|^제?\d.*다\.$/u;
 
-/** A printed table of contents leads the eye to the number of the page. */
+/** The dots by which a printed table of contents leads the eye to the number of the page. */
 const LEADERS = /(?:\s?[.·…]){4,}\s*\d*$/;
 
 /** How chapters begin in any language. Made when it is first asked for, since it takes as long as a page of the book. */
 let chapterLines: RegExp[] | undefined;
-/** Speech, or the end of a sentence; after a number a full stop is none. */
+/** Speech, or a line that ends a sentence; a full stop after a number doesn't. */
 const RUNNING_TEXT = /^["'«»„「『-]|(?<![\dIVXLCDM])[.。।۔]$|[,;:，；：、]$|[.!?。！？]["'«»」』]$/;
 
 /** English headings, which begin a page whatever the table of contents says. */

@@ -5,7 +5,7 @@ interface CountingWords {
   numbers: string;
 }
 
-/** Beside the keyword tables, which know few numbers in words: "PART ONE", "Erstes Buch", "Глава двадцать первая". */
+/** Headings with numbers in words, of which the keyword tables know few: "PART ONE", "Erstes Buch", "Глава двадцать первая". */
 const COUNTING_WORDS: Record<string, CountingWords> = {
   eng: {
     volumes: "part book volume",
@@ -101,7 +101,7 @@ const CHAPTERS_BY_CHARACTER: Record<string, RegExp> = {
   jpn: /^(?:第 \d{1,3} 章|第[一二三四五六七八九十百\d]+[回節篇]|[其そ]の[一二三四五六七八九十]{1,3})(?=\s|$)/u,
 };
 
-/** "第一回女魁星北斗垂景象": a book that leaves out the blank before the title does so everywhere. */
+/** A heading without a blank before its title, as in "第一回女魁星北斗垂景象". A book that has one leaves it out everywhere. */
 export const JOINED_TITLE = /^第[一二三四五六七八九十百千零〇两\d]{1,7}[章回节節][^\s。，、；：！？]{1,30}$/u;
 
 /** "卷一", "巻の一" */

@@ -4,12 +4,12 @@ import { isNumberAlone } from "./detectNumberedHeadings.ts";
 import { type Line, nextText, titleAt, titleWords } from "./lineIndex.ts";
 
 const FEWEST_TITLES = 3;
-/** Where chapters have numbers alone, some begin with a short line all the same. */
+/** At least so many chapters of a kind have a title below their number. Where they have none, some begin with a short line. */
 const LEAST_TITLED_SHARE = 0.8;
 const TITLE_MAX_CHARS = 60;
 const WIDEST_SCREEN = 100;
 const LONGEST_VERSE = 50;
-/** "Chapter 7", "Erstes Kapitel", "第七章" */
+/** A heading with more words than "Chapter 7" or "Erstes Kapitel" has its title already. */
 const MOST_WORDS_WITH_NUMBER = 2;
 /** One sentence at most, and in Chinese or Japanese none; "D. Gloria." is none either. */
 const TITLE =

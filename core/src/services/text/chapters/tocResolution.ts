@@ -111,7 +111,7 @@ export function resolveManualToc(starts: Uint32Array, entries: readonly ManualCh
   }));
 }
 
-/** In text order. On one sentence the stored entry stays and the manual one isn't shown. */
+/** All entries in text order. Where two begin with the same sentence, the stored one stays and the manual one isn't shown. */
 export function mergeTocEntries(
   stored: readonly ResolvedTocEntry[],
   manual: readonly ResolvedTocEntry[],

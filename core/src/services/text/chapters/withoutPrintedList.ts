@@ -2,9 +2,9 @@ import type { TocEntry } from "#core/data/backend/records/books.ts";
 import { titleWords, withoutNumber } from "./lineIndex.ts";
 
 const SHORTEST_LIST = 3;
-/** Blanks and the number of a page between two items; chapters have text there. */
+/** Between two items of a list there are at most so many letters, blanks and the number of a page; chapters have text there. */
 const LONGEST_GAP = 20;
-/** Some titles stand in the text in other words. */
+/** At least so many of the listed titles come again; some are worded otherwise above their text. */
 const LEAST_FOUND_SHARE = 0.5;
 
 /** Leaves out the chapters of a printed table of contents without a heading: there they follow one another, to come again. */

@@ -11,7 +11,7 @@ import type { EnrichedSentence } from "../sentences/sentences.ts";
 const FIRST_PORTION_CHARS = 12_000;
 const MAX_PORTION_CHARS = 128_000;
 const AT_ONCE_MAX_CHARS = 32_000;
-/** Old novels tell in a heading what the chapter is about. */
+/** A heading has at most so many letters, also in old novels that tell in it what the chapter is about. */
 const HEADING_LINE_MAX_CHARS = 200;
 
 /** Turns a book's text into sentences, portion by portion; the result doesn't depend on the portions. */

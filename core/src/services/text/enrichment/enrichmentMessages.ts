@@ -27,9 +27,12 @@ interface PackedSentence {
   rawLength: number;
   paragraphIdx: number;
   isChapterHeading: boolean;
-  /** Left out where it equals the raw text. */
+  /** What is shown, left out where it equals the raw text. */
   displayText?: string;
-  /** Where its offset map begins. Left out where each display unit comes from the raw unit at the same place. */
+  /**
+   * The place in `maps` where its offset map begins. Left out where each display unit comes from the raw unit at the
+   * same place.
+   */
   mapStart?: number;
 }
 

@@ -1,6 +1,6 @@
 import type { EnrichmentQuestion, FromEnrichmentWorker } from "./enrichmentMessages.ts";
 
-/** Copied in some milliseconds. */
+/** A piece of text that is copied in some milliseconds. */
 const PIECE_CHARS = 1_000_000;
 
 export type EnrichmentWorker = Pick<Worker, "postMessage" | "terminate" | "onmessage" | "onerror">;

@@ -5,7 +5,7 @@ const CHAPTER_LABEL =
   /^(?:\p{L}+ )?(?:\d{1,3}|(?=[ivxlc])c{0,3}(?:xc|xl|l?x{0,3})(?:ix|iv|v?i{0,3}))[.:]?$|^第.{1,6}$/iu;
 /** "3. Kapitel", whereas "10. Files" is a title. */
 const NUMBER_BEFORE_WORD = /^\d{1,3}\. (\p{L}+)$/u;
-/** Whole paragraphs are asked about as well. */
+/** Longer lines are no labels. Whole paragraphs are asked about as well. */
 const LONGEST_LABEL = 40;
 
 export function isChapterLabel(line: string): boolean {
@@ -15,7 +15,7 @@ export function isChapterLabel(line: string): boolean {
   return word === undefined ? CHAPTER_LABEL.test(label) : beginsLikeChapter(`${word} 1`);
 }
 
-/** Where a chapter begins that has its number or a label above its title. `earliest` is where it may begin at all. */
+/** The place where a chapter begins, which may have its number above its title. `earliest` is where it may begin at all. */
 export function chapterStart(text: string, title: number, earliest: number): number {
   const above = paragraphStart(text, title - 2);
   return above >= earliest && isChapterLabel(text.slice(above, title)) ? above : title;

@@ -4,7 +4,7 @@ const MIMES: Record<string, string> = {
   webp: "image/webp",
 };
 
-/** Of all that has another name, JPEG is the likeliest. */
+/** The type of a picture by the ending of its name. A file with any other ending is most likely a JPEG. */
 export function coverMimeOf(ext: string): string {
   return MIMES[ext.toLowerCase()] ?? "image/jpeg";
 }

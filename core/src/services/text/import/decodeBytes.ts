@@ -1,6 +1,6 @@
 /** What western and central European languages were written in before Windows, and what the platform doesn't know. */
 export const [DOS_WESTERN, DOS_CENTRAL] = ["ibm850", "ibm852"];
-/** From 0x80 on. */
+/** The characters of these encodings from byte 0x80 on. */
 const DOS_CHARACTERS = new Map([
   [
     DOS_WESTERN,

@@ -7,7 +7,7 @@ const MARKS: readonly [encoding: string, bytes: number[]][] = [
   ["utf-16be", [0xfe, 0xff]],
 ];
 
-/** Letters among others of their alphabet. Beside Latin ones they are accented letters, as in the Dutch "één". */
+/** A pattern for letters among others of their alphabet. Beside Latin ones they are accented letters, as in the Dutch "één". */
 const amongOthers = (letters: string, alphabet: string) =>
   new RegExp(
     `(?<![A-Za-z][${alphabet}]?)[${letters}](?![${alphabet}]?[A-Za-z])(?:(?=[${alphabet}])|(?<=[${alphabet}]{2}))`,
@@ -36,10 +36,10 @@ const LEGACY_ENCODINGS: readonly [encoding: string, common: RegExp, leastShare: 
   ["windows-1255", amongOthers("יוהלאמתרבש", "א-ת"), 0.45],
   ["windows-1256", amongOthers("اليمونرتبة", "ء-ي"), 0.45],
 ];
-/** Begin the Japanese words of old e-mails, whose letters are bytes of ASCII. */
+/** The signs that begin the Japanese words of old e-mails, whose letters are bytes of ASCII. */
 const JAPANESE_SHIFTS = ["\u001b$@", "\u001b$B"];
 const ESCAPE = 0x1b;
-/** On Windows and on older systems. */
+/** The blank that doesn't break a line, on Windows and on older systems. */
 const HARD_BLANKS = [0xa0, 0xff];
 const SAMPLE_BYTES = 64 * 1024;
 const LEAST_WIDE_BLANKS = 0.001;
@@ -50,12 +50,12 @@ const ESCAPE_SIGN = "\u001b";
 const STRUCK_AGAIN = new RegExp(`[^\\n]${BACKSPACE}`, "gu");
 const TERMINAL_SIGNS = new RegExp(String.raw`${ESCAPE_SIGN}\[[\d;]*m`, "g");
 
-/** Programs that change them in both directions leave more than one carriage return. */
+/** Line ends of any system. Programs that change them in both directions leave more than one carriage return. */
 const LINE_END = /(?<!\r)\r+\n|\r/g;
 const PAGE_END = /\n\f|\f\n?/g;
 
 const MAX_BROKEN_SHARE = 0.02;
-/** For texts with few characters that can break, such as English ones. */
+/** How many characters may be broken of all, in texts with few that can break, such as English ones. */
 const MAX_BROKEN_PER_CHARACTER = 1 / 10_000;
 const MAX_CONTROL_SHARE = 0.001;
 
@@ -75,7 +75,7 @@ export function decodeText(bytes: Uint8Array, declared?: string): string {
   throw new Error("the text is in no known encoding");
 }
 
-/** As a reader at a printer or a terminal saw the text. */
+/** The text as a reader at a printer or a terminal saw it. */
 function asPrinted(text: string): string {
   const plain = text.includes(BACKSPACE) ? text.replace(STRUCK_AGAIN, "") : text;
   return plain.includes(ESCAPE_SIGN) ? plain.replace(TERMINAL_SIGNS, "") : plain;

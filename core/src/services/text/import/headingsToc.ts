@@ -7,17 +7,17 @@ import type { Heading } from "./htmlToText.ts";
 import { plainLine } from "./markup.ts";
 
 const LEVELS = [1, 2, 3, 4, 5, 6];
-/** Fewer are the title of the book and its author's name. */
+/** Fewer headings of a rank are the title of the book and its author's name. */
 const FEWEST_CHAPTERS = 3;
-/** On average. The sections of an article are shorter, and would each begin a page. */
+/** Chapters have at least so many letters on average. The sections of an article are shorter, and would each begin a page. */
 const SHORTEST_CHAPTERS = 1500;
-/** Those of a manual are listed all the same. */
+/** The chapters of a manual are listed though they are short, if it has so many letters. */
 const SHORTEST_MANUAL = 10_000;
-/** Longer ones are the parts of a book, which have chapters of their own. */
+/** Headings with more letters between them on average name the parts of a book, which have chapters of their own. */
 const LONGEST_CHAPTERS = 50_000;
-/** Below a heading, before the next one. On a title page there is less. */
+/** A chapter has at least so many letters before the next heading. On a title page there are less. */
 const LEAST_TEXT = 100;
-/** "6.3.2.1. ": whoever numbers the sections of a manual refers to them. */
+/** The number of a section, such as "6.3.2.1. ". These are always listed: whoever numbers them refers to them. */
 const SECTION_NUMBER = /^(?:\p{Lu}\.)?\d+(?:\.\d+)+\.?\s/u;
 const GUTENBERG_START = /\*{3}\s*START OF/;
 

@@ -13,28 +13,28 @@ const BLOCKS = new Set(
 const PARAGRAPH_BREAK = 2;
 const WITHOUT_END = /^(?:area|br|col|embed|hr|img|input|link|meta|source|track|wbr)$/;
 
-/** All but single blanks, which stay as they are. */
+/** White space that is shown as one blank. Single blanks stay as they are. */
 const WHITE_SPACE = /[ \t\n\f\r]{2,}|[\t\n\f\r]/g;
 /** Chinese and Japanese are written without blanks: a line end in the source means nothing there. */
 const LINE_END_IN_CJK = new RegExp(`(?<=[${CJK}])[ \\t\\r]*\\n[ \\t\\r\\n]*(?=[${CJK}])`, "g");
 
-/** A picture of the first letter of a chapter. */
+/** What the picture of a chapter's first letter is called. */
 const INITIAL = /^["'\p{Pi}]?\p{Lu}$/u;
 
-/** How titles are set where they are no headings by name. */
+/** Elements in bold, as titles are set where they are no headings by name. */
 const BOLD = /^(?:b|strong|big)$/;
 const SAYS_TITLE = /(?:^|[\s_-])(?:c|ctr|cent(?:er|re)\w*|chap\w*|\w*title\w*|head\w*)(?:[\s_-]|$)/i;
 const LONGEST_TITLE = 100;
 
-/** Stands in a paragraph that is only there to keep others apart. */
+/** The text of a paragraph that is only there to keep others apart. */
 const NOTHING_BUT_BLANKS = /^(?:[\s\u00a0]|&nbsp;|&#160;|&#xa0;)+$/i;
 
 export interface MarkupText {
   text: string;
   headings: Heading[];
-  /** Where short paragraphs begin that are centred or bold. */
+  /** The offsets at which short paragraphs begin that are centred or bold. */
   setApart: number[];
-  /** Where in the text the elements with an id begin. */
+  /** The offsets at which the elements with an id begin. */
   anchors: Map<string, number>;
 }
 
@@ -42,7 +42,7 @@ export interface Heading {
   /** 1 to 6, as in the elements' names. */
   level: number;
   charOffset: number;
-  /** Its lines may stand as far apart as paragraphs. */
+  /** The offset at which it ends: its lines may stand as far apart as paragraphs. */
   end: number;
 }
 
@@ -60,12 +60,12 @@ export function htmlToText(markup: string, isLeftOut: (tag: Tag) => boolean = is
   let isInHeading = false;
   let text = "";
   let paragraphStart = 0;
-  /** What `text` has from there on. To cut it out would copy all of a long text, and once for each heading. */
+  /** The text from `paragraphStart` on. To cut it out would copy all of a long text, once for each heading. */
   let paragraph = "";
   let lineBreaks = 0;
   let hasBlank = false;
   let isPreformatted = false;
-  /** Of the line that begins, for as long as nothing else stands in it. */
+  /** How far the current line stands in, for as long as it has nothing else. */
   let indent = "";
   let isReading = false;
   let hidden: { name: string; depth: number } | undefined;
@@ -174,7 +174,7 @@ function isSetApart(tag: Tag): boolean {
   return says("align", /center/i) || says("style", /center|bold/i) || says("class", SAYS_TITLE);
 }
 
-/** Plain blanks go where a line begins. */
+/** The blanks before a line, as ones that stay: plain ones are taken away there. */
 const keepBlanks = (blanks: string) => blanks.replaceAll("\t", "    ").replaceAll(" ", "\u00a0");
 
 const nothing = () => false;

@@ -27,7 +27,7 @@ export class EmptyTextError extends Error {
   override readonly name = "EmptyTextError";
 }
 
-/** By the names that their instances carry: those of the classes themselves are lost in the built program. */
+/** The errors by the names that their instances carry: those of the classes are lost in the built program. */
 const ERRORS = { NoTextFoundError, UnpackedTooLargeError, LockedFileError, EmptyTextError };
 
 /** An error as it leaves a worker: without its class, which the name tells again. */

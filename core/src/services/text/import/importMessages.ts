@@ -74,7 +74,10 @@ function describeBook({ setApart, ...parsed }: ParsedBook, finish: (stage: Impor
   return { ...parsed, toc, language: bookLanguageOf(iso3), contentHash, coverColor };
 }
 
-/** Of a hundred megabytes of nothing but short lines nobody wants the chapters, and looking for them fills the memory. */
+/**
+ * Whether a text has so many lines that looking for chapters would fill the memory, as a hundred megabytes of short
+ * ones do.
+ */
 function hasTooManyLines(text: string): boolean {
   let lines = 0;
   for (let at = text.indexOf("\n"); at >= 0 && lines <= MOST_LINES; at = text.indexOf("\n", at + 1)) lines += 1;

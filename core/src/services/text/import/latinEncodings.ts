@@ -36,7 +36,7 @@ const SIGNS = "‘’‚“”„‹›«»–—…¡¿·°§©®†•€£\u0
 const MISPLACED = /^(?:\p{L}[‚„]|\p{Ll}\p{Lu})$/u;
 const BYTES = Uint8Array.from({ length: 256 }, (_, byte) => byte);
 const LEAST_SHARE = 0.9;
-/** So few letters are names in a text that is written without them. */
+/** Letters that are as rare belong to foreign names. */
 const RARE = 0.002;
 
 /** The encoding in which a text spells a European language in Latin letters; undefined when there is none. */

@@ -1,6 +1,6 @@
 import type { TocEntry } from "#core/data/backend/records/books.ts";
 
-/** Shorter texts may have a single chapter. */
+/** A text with fewer letters may have a single chapter. */
 const SHORTEST_BOOK = 20_000;
 const TITLE_PAGE_SHARE = 0.05;
 

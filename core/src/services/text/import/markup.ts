@@ -1,7 +1,7 @@
 import { decodeHTML } from "entities";
 
 export interface Tag {
-  /** In lower case, without a namespace prefix. */
+  /** The element's name in lower case, without a namespace prefix. */
   name: string;
   isClosing: boolean;
   isSelfClosing: boolean;
@@ -16,10 +16,10 @@ export interface Tag {
 const TOKEN =
   /<!--[\s\S]*?(?:-->|$)|<!\[CDATA\[([\s\S]*?)(?:\]\]>|$)|<(\/?)([a-z][^\s/<>]*)(?=[\s/>])((?:[^"'<>]|"[^"<]*(?:"|<[^"]*"(?=[\s/>]))|'[^'<]*(?:'|<[^']*'(?=[\s/>])))*|[^<>]*)>|<[!?/][^<>]*>|[^<]+|</gi;
 
-/** Lists the entities of the document, with tags of its own kind between the brackets. */
+/** A document type that lists entities, with tags of its own kind between the brackets. */
 const DOCTYPE_WITH_ENTITIES = /<!doctype[^[<>]*\[[\s\S]*?\]\s*>/iy;
 
-/** What they hold isn't shown on a page, or only where something else can't be. */
+/** Elements whose text isn't shown on a page, or only where something else can't be. */
 const WITHOUT_TEXT = new Set(
   (
     "head title script style template noscript noframes iframe audio video select textarea button " +

@@ -2,7 +2,7 @@ import type { TocEntry } from "#core/data/backend/records/books.ts";
 
 export interface CoverImage {
   data: Uint8Array;
-  /** Without a dot. */
+  /** The ending of the picture's file name, without a dot. */
   ext: string;
 }
 
@@ -13,10 +13,10 @@ export interface ParsedBook {
   title?: string;
   author?: string;
   isbn?: string;
-  /** As the file declares it: a language tag, or anything else. */
+  /** The language that the file declares: a language tag, or anything else. */
   declaredLanguage?: string;
   toc?: TocEntry[];
-  /** Without a table of contents: where paragraphs begin that are set like titles. */
+  /** The offsets of paragraphs that are set like titles, for a file without a table of contents. */
   setApart?: number[];
   /** Whether text may be missing, since the file couldn't be read in all places. */
   isDamaged?: boolean;

@@ -7,12 +7,15 @@ const SUBJECTS =
   "breadcrumbs?|catlinks|comment(?:s|list)?|copyright|editsection|footer|masthead|newsletter|noprint|promo|" +
   "related(?:[_-]\\w+)?|respond|screen-reader-text|shar(?:e|ing)|sharedaddy|sidebar|signup|skip|social|subscribe|widget-area";
 const PARTS = "area|bar|box|buttons?|container|form|icons?|links?|list|section|tools|widget|wrap(?:per)?|\\d+";
-/** "comments", "social-share", "related-posts". Others stand around the article as well, such as "page-with-sidebar". */
+/** Names of what stands beside an article: "comments", "social-share". What is called "page-with-sidebar" holds the article. */
 const BESIDE_ARTICLE = new RegExp(
   `^(?!(?:category|tag|(?:[\\w-]*-)?(?:has|no|with))-|content-sidebar)(?:[\\w-]*[_-])?(?:${SUBJECTS})(?:[_-](?:${PARTS}))*$`,
   "i",
 );
-/** With less of the page's text, an article is only announced there, or a name meant more than what stands beside it. */
+/**
+ * An article has at least so much of the page's text. Less only announces it, or a name meant more than what stands
+ * beside it.
+ */
 const LEAST_SHARE = 0.15;
 const TITLE = /<h1[\s>]/i;
 

@@ -38,14 +38,14 @@ export interface WordRect {
 export interface RawRange {
   rawStart: number;
   rawEnd: number;
-  /** As the page has it: a browser leaves the initial out of a selection. */
+  /** The selected text as the page has it: a browser leaves the initial out of a selection. */
   displayText: string;
 }
 
 export interface PageSelection {
   text: string;
   rawRange: RawRange;
-  /** In window coordinates. */
+  /** The selection's rectangle in the window. */
   rect: DOMRect;
 }
 
@@ -297,7 +297,7 @@ export function rawRangeRects(
   });
 }
 
-/** Where a passage lies in a paragraph; if it isn't there word for word, from its first to its last longer word. */
+/** The place of a passage in a paragraph; if it isn't there word for word, from its first to its last longer word. */
 export function subTextSpan(
   text: string,
   subText: string,

@@ -11,7 +11,7 @@ import {
 } from "../sentences/sentences.ts";
 
 export interface Page {
-  /** From 1. */
+  /** The number of the page, counted from 1. */
   pageNumber: number;
   sentences: SentenceRecord[];
   rawStart: number;
@@ -29,7 +29,7 @@ export interface PageBoundary {
 }
 
 export interface PageIndex {
-  /** In ascending order, numbered without gaps. */
+  /** The pages in ascending order, numbered without gaps. */
   pages: PageBoundary[];
 }
 
@@ -38,7 +38,7 @@ export interface LayoutKey {
   fontSize: number;
   pageWidth: number;
   pageHeight: number;
-  /** Empty when none. */
+  /** The chosen font, or an empty text for the book's own. */
   fontFamily: string;
 }
 
@@ -147,7 +147,7 @@ export function pageParagraphTexts(page: Page | null): string[] {
   return markedParagraphs(page).map(withoutFillers);
 }
 
-/** As long as their display texts. */
+/** The page's paragraphs with the author's own marks, each as long as its display text. */
 function markedParagraphs(page: Page | null): string[] {
   const texts: string[] = [];
   let paragraphIdx: number | undefined;

@@ -13,7 +13,7 @@ import type { PageProbe } from "./paginate.ts";
 
 /** Layout counts in these parts of a pixel. */
 const PARTS_PER_PX = 64;
-/** On the page each word is an element, whose width is rounded up to such a part; here a line is drawn in one piece. */
+/** How much wider a line may be on the page, where each word is an element whose width is rounded up. */
 const ROUNDING_OF_WORDS_PX = 1;
 
 /** One drawing should hold up the window no longer than this. */
@@ -215,14 +215,14 @@ export class StreamingDomProbe implements PageProbe {
   }
 }
 
-/** When a page has ended within the old paragraph, the new one is shorter. */
+/** Whether a drawn paragraph can stand for another one. When a page has ended within it, the new one is shorter. */
 function looksAlike({ inText, element, ...old }: DrawnParagraph, next: ClassifiedParagraph): boolean {
   return (
     inText === element && old.drawn === next.drawn && old.type === next.type && old.prevIsHeading === next.prevIsHeading
   );
 }
 
-/** From where a paragraph is drawn to where it belongs among the others. */
+/** How far a paragraph is drawn from where it belongs among the others. */
 function shiftOf({ inText, element }: DrawnParagraph): number {
   if (inText === element) return 0;
   return inText.getBoundingClientRect().bottom - element.getBoundingClientRect().bottom;
@@ -231,7 +231,7 @@ function shiftOf({ inText, element }: DrawnParagraph): number {
 const topOf = (paragraph: DrawnParagraph) => paragraph.element.getBoundingClientRect().top + shiftOf(paragraph);
 const bottomOf = ({ inText }: DrawnParagraph) => inText.getBoundingClientRect().bottom;
 
-/** In fractions of pixels, and whatever transition the page is in. */
+/** The size of the page's content in fractions of pixels, whatever transition the page is in. */
 function contentSize(element: HTMLElement): { width: number; height: number } {
   const style = getComputedStyle(element);
   const sum = (...properties: string[]) =>

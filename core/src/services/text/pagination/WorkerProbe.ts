@@ -14,7 +14,7 @@ import type { StreamingDomProbe } from "./StreamingDomProbe.ts";
 const PATIENCE_MS = 2000;
 /** So many pages of each kind are drawn all the same, to see that the worker finds the same ones. */
 const DRAWN_FOR_PROOF = { beginning: 2, other: 3 };
-/** After so many pages in a row that it had to leave to be drawn, the worker is only in the way. */
+/** The worker is only in the way once it has left so many pages in a row to be drawn. */
 const MOST_LEFT_OUT = 20;
 /** See `Inset`. */
 const IN_SQUARES = /^(ja|zh)\b/;
@@ -40,7 +40,7 @@ export class WorkerProbe implements PageProbe {
   #leftOut = 0;
   /** Those that `prepare` has announced. */
   #sentences: readonly EnrichedSentence[] = [];
-  /** By the page's first sentence. */
+  /** The pages that were found, by their first sentence. */
   #pages = new Map<EnrichedSentence | undefined, FoundPage>();
   /** Questions asked ahead, by their first sentence. They resolve when the pages are known. */
   readonly #questions = new Map<EnrichedSentence | undefined, Promise<void>>();

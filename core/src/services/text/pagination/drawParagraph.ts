@@ -3,7 +3,7 @@ import { isSetInLines } from "../paragraphs/drawnText.ts";
 import { largeInitialLength } from "../paragraphs/dropCapLength.ts";
 import { measuredText } from "./measuredText.ts";
 
-/** As the page's own component draws it, in `screens/reader/page-text/`. */
+/** Draws a paragraph as the page's own component does, in `screens/reader/page-text/`. */
 export function drawParagraph(paragraph: ClassifiedParagraph, isContinued: boolean): HTMLElement {
   const { type, display, drawn, prevIsHeading } = paragraph;
   const element = document.createElement(type === "heading" ? "h2" : "p");

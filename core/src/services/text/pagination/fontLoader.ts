@@ -7,7 +7,7 @@ interface Family {
   fileOf: Uint8Array;
 }
 
-/** To read one takes some milliseconds, and there is one list of faces for all of a page or a worker. */
+/** The font families that were read, which takes some milliseconds each. A page or a worker has one list of faces. */
 const families = new Map<string, Family>();
 
 /**
@@ -26,7 +26,7 @@ export function fontLoader(fonts: FontFaceSet, fontStack: string): (texts: reado
       if (file) return file;
     }
   };
-  /** By code point. */
+  /** Whether each code point was looked for already. */
   const isKnown = new Uint8Array(0x110000);
   return async (texts) => {
     const files = new Set<FontFace | undefined>();

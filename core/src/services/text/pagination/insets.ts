@@ -12,13 +12,13 @@ export interface Inset {
   blur: number;
 }
 
-/** Where a line may end. */
+/** A place where a line may end. */
 export interface InsetBreak {
-  /** After so many characters. */
+  /** How many characters stand before it. */
   at: number;
   /** How far a line reaches that ends here. */
   lineEnd: number;
-  /** From where a line has to be measured that begins here. */
+  /** The place from which a line has to be measured that begins here. */
   lineStart: number;
 }
 
@@ -34,9 +34,9 @@ const BETWEEN_SQUARES = /[^一ぁ-ゔァ-ヶー\n]+/g;
 const LETTER = "A-Za-zÀ-ɏ";
 /** Marks and numbers are drawn with the letters before them; marks in front of all letters, with those after them. */
 const WORD_START = `^["']*[${LETTER}]|(?<=[^!-⁞]|[^ -⁞] ?["']+)[${LETTER}]|(?<=[${LETTER}][ -~À-ɏ]* )["']*[${LETTER}\\d]`;
-/** With the marks after it. Beside others, such as “”, it is no word by itself. */
+/** A word with the marks after it. Beside others, such as “”, it is no word by itself. */
 const WORD = new RegExp(`(?:${WORD_START})[!-~À-ɏ]*(?![!-⁞])`, "g");
-/** Where a line may end between two characters of a word. */
+/** Two characters of a word between which a line may end. */
 const BREAK_WITHIN = new RegExp(`[-?|].|[^${LETTER}\\d([{<][([{<]`);
 /** Such a pair is drawn with what stands before it, wherever it ends, so nothing near it can be taken by itself. */
 const PAIR_START = /(?<![!-~À-ɏ])[([{<]/;
@@ -44,7 +44,7 @@ const LETTERS_AND_DIGITS = new RegExp(`[${LETTER}\\d](?:.*[${LETTER}\\d])?`);
 const WORD_END = `(?<=[${LETTER}\\d][.,;:!?)]*)`;
 /** Longer ones, such as tables of numbers, are drawn whole: to find their words takes the square of their length. */
 const LONGEST_PART = 1000;
-/** Where a line may end beside a word, whatever its neighbour: at the blank between them, or between it and a square. */
+/** A place beside a word where a line may end, whatever its neighbour: the blank between them, or the border to a square. */
 const BORDER = new RegExp(`(?:${WORD_END}|(?<=^一)) (?=[${LETTER}])|${WORD_END} ?(?=一$)|(?<=^一)(?=[${LETTER}])`, "g");
 
 export interface FoundInset {

@@ -1,7 +1,7 @@
 import { isSetInLines } from "../paragraphs/drawnText.ts";
 import type { PageMetrics, PrepareParagraph } from "./measurementMessages.ts";
 
-/** For a text with single blanks: where the line that begins at `start` goes over to the next one. */
+/** Tells of a text with single blanks where the line that begins at `start` goes over to the next one. */
 export type BreakLines<Place = number> = (text: string) => (start: number, width: number) => Place;
 
 /** Undefined stands for a place that is uncertain. */
@@ -33,13 +33,13 @@ export function layOutParagraph(
   };
 }
 
-/** With blanks as the page draws them. */
+/** The sentences of a paragraph as one text, with blanks as the page draws them. */
 export function joinSentences(sentences: readonly string[]) {
   let text = "";
   const starts: number[] = [];
-  /** Without the blank behind the sentence, which takes no room. */
+  /** Where each sentence ends, without the blank behind it, which takes no room. */
   const ends: number[] = [];
-  /** To look at the end of the whole text would copy that for each sentence. */
+  /** Kept, since to look at the end of the whole text would copy that for each sentence. */
   let isAfterBlank = true;
   for (const sentence of sentences) {
     const shown = sentence.replace(/[ \t\f\r]+/g, " ").replace(/ ?\n ?/g, "\n");

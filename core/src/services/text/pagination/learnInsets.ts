@@ -7,7 +7,7 @@ const LONGEST_INSET = 60;
 const INSETS_AT_ONCE = 40;
 
 const CLOSING_MARK = /[\p{Pe}\p{Pf}]/u;
-/** Beside these, the room of marks may depend on what else is on the line. */
+/** Letters beside which the room of marks may depend on what else is on the line. */
 const FOREIGN_LETTER = /(?![\p{scx=Han}\p{scx=Kana}])\p{L}/u;
 const OTHER_MARKS = `「『（《〈【〔［｛([${SQUARE}`;
 
@@ -87,9 +87,9 @@ function drawInsets(block: HTMLElement, insets: readonly string[]): LearnedInset
 
 interface DrawnInset {
   whole: Text;
-  /** On as many lines as possible. */
+  /** The text drawn on as many lines as possible. */
   broken: Text;
-  /** On lines with more or less text. */
+  /** The text drawn on lines with more or less text. */
   elsewhere: readonly Text[];
 }
 

@@ -11,10 +11,10 @@ export interface PageMetrics {
   maxWidth: number;
   availableHeight: number;
   lineHeight: number;
-  /** Of a paragraph's first line. */
+  /** How far a paragraph's first line stands in. */
   indent: number;
   paragraphSpacing: number;
-  /** Between verse and what is around it. */
+  /** The room between verse and what is around it. */
   verseSpacing: number;
 }
 
@@ -37,11 +37,11 @@ export interface PlainText {
 
 /** What takes room on the first page besides the text. */
 export interface Beginning {
-  /** Of headings above it. */
+  /** The height of the headings above it. */
   height: number;
-  /** By how much the first lines of the first paragraph are narrower. */
+  /** How much narrower the first lines of the first paragraph are. */
   indents: readonly number[];
-  /** Of the initial in the first paragraph. */
+  /** The height of the initial in the first paragraph. */
   initialHeight: number;
 }
 

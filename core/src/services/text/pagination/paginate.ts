@@ -13,14 +13,14 @@ const TITLE_IN_CAPITALS = /^(?=.*\p{Lu}{2})[^\p{Ll}\p{Lo}]{2,59}[^\p{Ll}\p{Lo}.,
 export interface PageProbe {
   /** So much text is best handed over in one list, if it is more than a page. */
   readonly charsAtOnce: number;
-  /** To be called with all sentences before they are measured, in order. */
+  /** Has to be called with all sentences in order, before they are measured. */
   prepare(sentences: readonly EnrichedSentence[]): Promise<void>;
   /**
    * How many of the sentences from `start` on fit on one page. To be asked for page after page of the same list.
    * `isContinued`: the page goes on with the paragraph before it.
    */
   countFitting(sentences: readonly EnrichedSentence[], start: number, isContinued: boolean): number | Promise<number>;
-  /** To be called at the end. */
+  /** Has to be called at the end. */
   remove(): void;
 }
 

@@ -14,7 +14,7 @@ const BORDER = new RegExp(
 
 /** Makes lines right that were broken by the widths of whole words, as if each of them were of one script. */
 export function withScriptBorders(breakLines: BreakLines, widthOf: (text: string) => number): BreakLines {
-  /** By the mark and its letter. */
+  /** The measured distances, by the mark and its letter. */
   const distances = new Map<string, number>();
   const distanceOf = (pair: string) => {
     let distance = distances.get(pair);

@@ -32,7 +32,7 @@ export function squareLines(
     // For each place in the text, as in `InsetBreak`. Where no line may end, it is out of reach.
     const lineEnds = new Float64Array(text.length + 1).fill(Number.POSITIVE_INFINITY);
     const lineStarts = new Float64Array(text.length + 1);
-    /** Of all insets so far. */
+    /** The uncertainty of all insets up to each place. */
     const blurs = new Float64Array(text.length + 1);
     let reached = 0;
     let x = 0;

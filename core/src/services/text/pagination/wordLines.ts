@@ -8,7 +8,7 @@ export interface WordMeasures {
 
 interface Word {
   width: number;
-  /** Where a line may end within the word, and the width up to there. */
+  /** The places within the word at which a line may end, and the width up to each. */
   breaks: readonly { length: number; width: number }[];
 }
 

@@ -7,9 +7,9 @@ import type { EnrichedSentence } from "../sentences/sentences.ts";
 import { drawnTexts } from "./drawnText.ts";
 
 const BOOK_TITLE_MAX_CHARS = 60;
-/** In old novels a title goes on in the next lines and is listed by its first. In others the text follows it. */
+/** A paragraph that begins with a title is a heading if so much of it is listed: in old novels titles go on for some lines. */
 const LEAST_HEADING_SHARE = 0.4;
-/** "2.2.3.1 Names": the contents that manuals bring often stop above them. Printed ones end with the page. */
+/** A heading like "2.2.3.1 Names", which the contents of a manual often leave out. Listed ones end with a page number. */
 const DEEP_SECTION = /^\s*\d{1,2}(?:\.\d{1,2}){3,}\.?\s+[\p{Lu}\p{Lo}].*\D\s*$/u;
 
 export interface PosTaggedToken {
@@ -22,7 +22,7 @@ export interface PosHighlight {
   /** Its paragraph's position among those of the page. */
   paragraphIndex: number | null;
   text: string;
-  /** Empty while they are being asked for. */
+  /** The words with their parts of speech; empty while these are being asked for. */
   tokens: PosTaggedToken[];
 }
 
@@ -34,10 +34,10 @@ export interface ClassifiedParagraph {
   display: string;
   /** What is seen of `display`, as long as that; see `drawnText`. */
   drawn: string;
-  /** Where it begins in the page's display text. */
+  /** The offset in the page's display text at which it begins. */
   pageDisplayStart: number;
   prevIsHeading: boolean;
-  /** Counted over the whole book. */
+  /** Its number among the paragraphs of the whole book. */
   paragraphIdx: number;
 }
 

@@ -1,8 +1,8 @@
 import { FILLER, type MarkedSentence, withAuthorsMarks } from "../sentences/authorsMarks.ts";
 
-/** Many texts have plain blanks beside the marks in « Oui ! », or in an ellipsis, where no line may end. */
+/** A blank at which no line may end, such as those in « Oui ! » or in an ellipsis. Many texts have plain ones there. */
 const BLANK_BESIDE_MARK = /(?<=(?:^|\s)«) | (?=[!?:;]|\.(?!\p{N})|»(?:[\s\p{P}]|$))/gu;
-/** Tells quickly that there are none. */
+/** Tells quickly of most sentences that they have no such blank. */
 const MAY_HAVE_BLANK_BESIDE_MARK = /« | [!?:;.»]/;
 
 /** How authors indent a paragraph; in a program, whose lines all stand in like that, the second is its own. */

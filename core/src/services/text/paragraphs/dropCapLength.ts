@@ -4,10 +4,10 @@ import { isSetInLines } from "./drawnText.ts";
 
 const graphemes = new Intl.Segmenter(undefined, { granularity: "grapheme" });
 
-/** In letters. */
+/** A paragraph with fewer letters has a single line, below which an initial would leave a gap. */
 const SHORTEST_LINE = 60;
 
-/** With the blank that stands after some of them. */
+/** The marks before the first letter, with the blank that stands after some of them. */
 const OPENING = /^\s*(?:[\p{Ps}\p{Pi}\p{Pf}"'¿¡]\s*)*(?=\p{L})(?!\p{Script=Arabic})/u;
 
 /**
@@ -22,6 +22,6 @@ export function dropCapLength(text: string): number {
   return opening + (letter?.segment.length ?? 0);
 }
 
-/** The same, but 0 for a single line, below which an initial would leave a gap, and for verse, which stands in. */
+/** The length of a paragraph's initial, which single lines and verse don't have. */
 export const largeInitialLength = (text: string): number =>
   widthOf(text) < SHORTEST_LINE || isSetInLines(text) ? 0 : dropCapLength(text);

@@ -2,12 +2,12 @@ const IDEOGRAPH = "[\\u4E00-\\u9FFF]";
 const HIRAGANA = "[\\u3040-\\u309F]+";
 const KATAKANA = "[\\u30A0-\\u30FF\\u31F0-\\u31FF]+";
 const HANGUL = "[\\uAC00-\\uD7AF]+";
-/** Of all other scripts; those above make words of their own. */
+/** A letter of any script that isn't named above; those make words of their own. */
 const LETTER = "[[\\p{L}\\p{M}]--[\\u3000-\\u9FFF\\uAC00-\\uD7AF\\uFF00-\\uFFEF]]";
 
-/** An apostrophe belongs to the word only between two letters. */
+/** A word of letters. An apostrophe belongs to it only between two of them. */
 const LETTERS = `${LETTER}+(?:['’]${LETTER}+)*`;
-/** Something like "A4", which isn't one. */
+/** Something like "A4", which is kept together and is no word. */
 const WITH_DIGITS = `(?:${LETTER}|\\p{N}|(?<=${LETTER})['’](?=${LETTER}))+`;
 
 const TOKEN = new RegExp(`(${[IDEOGRAPH, HIRAGANA, KATAKANA, HANGUL, WITH_DIGITS].join("|")})`, "v");

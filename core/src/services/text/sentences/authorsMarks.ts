@@ -8,7 +8,7 @@ import type { EnrichedSentence } from "./sentences.ts";
  * no line is an accident.
  */
 const MARK = /[^\p{L}\p{M}\0-\x7F](?<!\p{L}[\u00A0\u202F](?=\p{L}))|&(?!nbsp;)#?\w+;/gu;
-/** Takes no room and ends no line. */
+/** A character that takes no room and ends no line. */
 export const FILLER = "\u200C";
 
 export type MarkedSentence = Pick<EnrichedSentence, "rawText" | "displayText" | "displayToRaw">;
@@ -37,7 +37,7 @@ export function withAuthorsMarks(sentence: MarkedSentence, text = sentence.displ
   return marked + text.slice(end);
 }
 
-/** A book has few different ones, and thousands of each. */
+/** The marks that were read before: a book has few different ones, and thousands of each. */
 const knownMarks = new Map<string, { mark: string; plain: string }>();
 
 function readMark(found: string): { mark: string; plain: string } {

@@ -1,6 +1,6 @@
 /** What windows-1252 has where Latin-1 has controls: quotation marks, dashes, "œ", "…". */
 const MARKS = new TextDecoder("windows-1252").decode(Uint8Array.from({ length: 32 }, (_, at) => 0x80 + at));
-/** Without the lone accents, which PDFs have for the dots of their lists. */
+/** Controls that stand for marks, but for the lone accents, which PDFs have for the dots of their lists. */
 const MISTAKEN_MARK = /[\u0080-\u0087\u0089-\u0097\u0099-\u009F]/g;
 
 /** Marks that were taken for controls when their text was saved in another encoding, as its author wrote them. */

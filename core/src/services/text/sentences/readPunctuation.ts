@@ -2,7 +2,7 @@ import { decodeHTML } from "entities";
 import { CJK } from "#core/base/language/cjk.ts";
 import { withoutMistakes } from "./mistakenMarks.ts";
 
-/** What stands before a name, or in mid-sentence. */
+/** Shortened words that stand before a name or in mid-sentence, so that their full stop ends none. */
 const ABBREVIATIONS =
   "Mr|Mrs|Ms|Messrs|[Dd]r|[Pp]rof|[Rr]ev|Hon|Capt|Col|Gen|Lt|Maj|Sgt|Ste?|vs?|cf|Op|e\\.g|i\\.e|Hr|Fr|Frl|Ew|bzw|vgl|" +
   "d\\. ?h|u\\. ?a|MM|Mme|Mlle|Mgr|Srs?|Sras?|Srta|Exm[oa]|Sig|[Dd]ott|[Aa]vv|[Dd]hr|[Mm]evr|гр|св|ул|т\\. ?е|" +
@@ -11,15 +11,15 @@ const ABBREVIATIONS =
 /** A short word before a number is shortened, as in "No. 5", and so are these. */
 const LONGER_BEFORE_NUMBERS =
   "[Ss]ept|[Ff]ebr|[Jj]anv|[Ff]évr|[Jj]uil|февр|сент|нояб|[Cc]hap|[Ff]igs|[Pp]ágs|[Aa]pprox|[Aa]bschn|Matth|табл|разд";
-/** After one of these, "3." is German for "third". */
+/** German words behind which "3." means "third". */
 const BEFORE_ORDINALS = "(?<!I )[Aa]m|[Ii]m|[Vv]om|[Zz]u[mr]|[Bb]eim|[Dd](?:e[rnms]|ie|as)|bis|und";
 const WORD_START = "(?<![\\p{L}\\p{M}\\p{N}])";
 const BLANK = "[^\\S\\n]";
 
-/** Where a soft line end was read, the blank stands among signs that only take its place. */
+/** A full stop between two patterns. The blank behind it may stand among signs that take the place of a line end. */
 const fullStops = (before: string, after: string, flags: string) =>
   new RegExp(`(?<=${before})\\.(?=\\u200B*${BLANK}\\u200B*${after})`, flags);
-/** Whatever follows them, no sentence ends here. */
+/** Full stops that end no sentence, whatever follows them. */
 const FULL_STOPS_WITHIN = [
   fullStops(`${WORD_START}(?:${ABBREVIATIONS})`, "", "gu"),
   // Initials, and what is shortened like "z. B."; "I" is a word, and chapters have the numbers "V" and "X".

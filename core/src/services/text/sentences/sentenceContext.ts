@@ -14,7 +14,7 @@ export interface AnchorToken {
 
 export interface TokenRun<S> {
   sentence: S;
-  /** Where the run starts in the sentence's display text. */
+  /** The offset in the sentence's display text at which the run starts. */
   displayStart: number;
   length: number;
 }

@@ -5,7 +5,7 @@
  */
 
 export interface EnrichedSentence {
-  /** As it stands in `rawContent`, trailing blanks and line breaks included. */
+  /** The sentence as it stands in `rawContent`, trailing blanks and line breaks included. */
   rawText: string;
   /** What the page shows; may be empty. */
   displayText: string;
@@ -17,14 +17,14 @@ export interface EnrichedSentence {
    * Sentences may share the array behind it, so it is not to be written to.
    */
   displayToRaw: ArrayLike<number>;
-  /** A page break goes before it. */
+  /** Whether a page break goes before it. */
   isChapterHeading: boolean;
 }
 
 export interface SentenceRecord extends EnrichedSentence {
   contentHash: string;
   sentenceIdx: number;
-  /** From 1. */
+  /** The number of its page, counted from 1. */
   pageNumber: number;
 }
 
