@@ -13,15 +13,29 @@ export interface LongListProps<Item> {
   itemHeight: number;
   /** Gives a `li` with a key. */
   renderItem: (item: Item) => ReactNode;
+  /** The place of the item that is scrolled to whenever it is another one. */
+  shown?: number;
 }
 
 /** A list of any length: only what is near its visible part is in the document. */
-export function LongList<Item>({ items, itemHeight, renderItem }: LongListProps<Item>) {
+export function LongList<Item>({ items, itemHeight, renderItem, shown = 0 }: LongListProps<Item>) {
   const list = useRef<HTMLUListElement>(null);
   const [wanted, setFirst] = useState(0);
+  const [aim, setAim] = useState(shown);
+  if (shown !== aim) {
+    setAim(shown);
+    if (shown < wanted || shown >= wanted + DRAWN) setFirst(Math.max(0, shown - ABOVE));
+  }
   // The list may have become shorter.
   const first = Math.min(wanted, Math.max(0, items.length - DRAWN));
   const rest = Math.max(0, items.length - first - DRAWN);
+
+  const seen = useRef(shown);
+  useEffect(() => {
+    if (shown === seen.current) return;
+    seen.current = shown;
+    list.current?.children[shown - first + 1]?.scrollIntoView({ block: "nearest" });
+  }, [shown, first]);
 
   useEffect(() => {
     const follow = () => {

@@ -86,6 +86,17 @@ test("a long list that was scrolled and becomes short shows all it has", () => {
   expect(document.querySelectorAll("li:not([aria-hidden])")).toHaveLength(10);
 });
 
+test("a long list scrolls to the item it is to show, however far away that is", () => {
+  const scrolledTo = vi.spyOn(Element.prototype, "scrollIntoView").mockReturnValue();
+  const items = Array.from({ length: 1000 }, (_, at) => at);
+  const list = (shown: number) => (
+    <LongList items={items} itemHeight={20} shown={shown} renderItem={(at) => <li key={at}>{at}</li>} />
+  );
+  const { rerender } = render(list(0));
+  for (const shown of [999, 3, 0]) rerender(list(shown));
+  expect(scrolledTo.mock.contexts.map((item) => (item as Element).textContent)).toEqual(["999", "3", "0"]);
+});
+
 test.each([
   ["room above", { x: 500, y: 400 }, { x: 500, y: 400, flipped: false }],
   ["at the top", { x: 500, y: 5 }, { x: 500, y: 33, flipped: true }],

@@ -1,6 +1,6 @@
 import { memo } from "react";
 import { useDesktopT, useT } from "#core/base/locale/translate.ts";
-import { chatCitationJump } from "#core/reader/navigation.ts";
+import { chatCitationJump, lightUpAfter } from "#core/reader/navigation.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { type ChatCitation as Citation, splitCiteLine } from "#core/study/chat/chatCitations.ts";
 import type { ChatTurn } from "#core/study/chat/chatHistory.ts";
@@ -119,9 +119,9 @@ const Turn = memo(function Turn({ turn: { role, content }, citation }: { turn: C
 
 function CitationButton({ citation }: { citation: Citation }) {
   const t = useDesktopT();
-  const { quote, page, paragraph, sentenceIdx, rawStart } = citation;
+  const { quote, page, paragraph, sentenceIdx, rawStart, rawEnd } = citation;
   const jump = () => {
-    void chatCitationJump(sentenceIdx, rawStart);
+    void lightUpAfter(chatCitationJump(sentenceIdx, rawStart), { rawStart, rawEnd });
     useReaderStore.getState().setActivePanel("none");
   };
   return (

@@ -3,9 +3,12 @@ import { act } from "react";
 import { expect, test, vi } from "vitest";
 import { loadMessages } from "#core/base/locale/messages.ts";
 import type { Book } from "#core/data/backend/records/books.ts";
+import { lightUpAfter } from "#core/reader/navigation.ts";
+import { openPage } from "#core/reader/testing/openPage.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { setStorageProviders } from "#core/text/search/storageProviders.ts";
 import { byTestId, click, render, settle } from "#design/testing/render.ts";
+import { LitPassage } from "./LitPassage.ts";
 import { SearchBar } from "./SearchBar.tsx";
 
 test("late hits of what was typed before don't push away the newer ones", async () => {
@@ -17,7 +20,16 @@ test("late hits of what was typed before don't push away the newer ones", async 
     return answers.get(text)!.promise;
   };
   setStorageProviders({ searchService: { query, prepare() {} } as never });
-  const hit = { firstSentenceIdx: 0, rawStart: 0, rawEnd: 1, matchOffsets: [], firstPage: 1, hitCount: 1, pages: [1] };
+  const hit = {
+    firstSentenceIdx: 0,
+    rawStart: 0,
+    rawEnd: 1,
+    matchOffsets: [],
+    firstPage: 1,
+    hitCount: 1,
+    pages: [1],
+    words: { rawStart: 3, rawEnd: 8 },
+  };
   useReaderStore.getState().setBook({ id: "b" } as Book);
   useReaderStore.setState({ searchIndexReady: true, searchOpen: true });
   render(<SearchBar />);
@@ -44,7 +56,7 @@ test("late hits of what was typed before don't push away the newer ones", async 
   const scrolledTo = vi.spyOn(Element.prototype, "scrollIntoView");
   click(byTestId("search-prev"));
   const last = document.querySelector("[aria-current=true]");
-  expect([last?.textContent, scrolledTo.mock.contexts]).toEqual(["…Page 9×3", [last]]);
+  expect([last?.textContent, scrolledTo.mock.contexts]).toEqual(["…Page 9×3", [last?.closest("li")]]);
   click(byTestId("search-next"));
   expect(goToPage.mock.calls).toEqual([[9], [1]]);
 
@@ -90,4 +102,24 @@ test("late hits of what was typed before don't push away the newer ones", async 
   act(() => useReaderStore.getState().setSearchMatches([{ ...hit, context: "im Wald", firstPage: 4 }], "Wald"));
   click(byTestId("search-result-item").querySelector("button") ?? byTestId("search-result-item"));
   expect([goToPage.mock.lastCall, useReaderStore.getState().searchOpen]).toEqual([[4], false]);
+});
+
+test("what a search has led to is lit up until its page is turned", async () => {
+  vi.spyOn(console, "info").mockReturnValue();
+  const lit = new Map<string, Range[]>();
+  vi.stubGlobal("CSS", { highlights: lit });
+  vi.stubGlobal("Highlight", Array);
+  const page = openPage("Im Wald am See.");
+  const pageAt = vi.fn(async () => page);
+  useReaderStore.setState({ sentenceReader: { awaitPage: pageAt } as never });
+  document.body.innerHTML = '<div data-curl-host><p class="reader-content">Im <b>Wald</b> am See.</p></div>';
+  render(<LitPassage />);
+  const words = () => lit.get("lit-passage")?.map(String);
+  const { goToPage } = useReaderStore.getInitialState();
+  await act(() => lightUpAfter(goToPage(1), { rawStart: 3, rawEnd: 7 }));
+  expect(words()).toEqual(["Wald"]);
+  // Whoever has gone on meanwhile finds nothing lit in the place of what they look at.
+  await act(() => lightUpAfter(goToPage(1), { rawStart: 300, rawEnd: 307 }));
+  expect(words()).toBeUndefined();
+  vi.unstubAllGlobals();
 });

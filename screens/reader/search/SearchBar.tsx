@@ -53,6 +53,7 @@ export function SearchBar() {
                 key={query}
                 items={[...matches.entries()]}
                 itemHeight={RESULT_HEIGHT}
+                shown={current}
                 renderItem={([position, { firstSentenceIdx, context, matchOffsets, firstPage, hitCount }]) => (
                   <li key={firstSentenceIdx}>
                     <SearchResultItem

@@ -3,7 +3,9 @@ import { ChatCitationJump, TocJump, TocOpen } from "#core/base/analytics/analyti
 import { trackEvent } from "#core/base/analytics/trackEvent.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { pageByRawOffset } from "#core/text/pages/pages.ts";
+import { touchesPage } from "./ink/inkRange.ts";
 import { finishedPages } from "./navigationActions.ts";
+import type { Passage } from "./readerState.ts";
 import { useReaderStore } from "./useReaderStore.ts";
 
 /** None of the functions in this file ever fails: a toast tells of what goes wrong. */
@@ -32,6 +34,14 @@ export function jumpToSentenceAt(sentenceIdx: number, rawStart?: number): Promis
 
 export const tocJumpToSentence = trackEvent(TocJump)(jumpToSentenceAt);
 export const chatCitationJump = trackEvent(ChatCitationJump)(jumpToSentenceAt);
+
+/** Lights a passage up where a jump has led to it. */
+export async function lightUpAfter(jump: Promise<void>, passage: Passage): Promise<void> {
+  await jump;
+  const { currentPage } = useReaderStore.getState();
+  // The reader may have gone on meanwhile.
+  if (currentPage && touchesPage(passage, currentPage)) useReaderStore.setState({ litPassage: passage });
+}
 
 export function notifyTocOpen(): void {
   analytics.track(TocOpen);

@@ -4,7 +4,7 @@ import type { NounInfo, VerbTable, VocabularyEntry } from "#core/data/backend/re
 import { POS_CATEGORIES, type PosCategory } from "#core/data/vocabulary/partsOfSpeech.ts";
 import type { MarkedWordsMap } from "#core/data/vocabulary/wordForms.ts";
 import type { ResolvedTocEntry } from "#core/text/chapters/tocResolution.ts";
-import type { Rect } from "#core/text/pages/pageGeometry.ts";
+import type { RawRange, Rect } from "#core/text/pages/pageGeometry.ts";
 import type { LayoutKey, Page, PageIndex } from "#core/text/pages/pages.ts";
 import type { ClassifiedParagraph, PosHighlight } from "#core/text/paragraphs/classifiedParagraphs.ts";
 import type { SearchMatch } from "#core/text/search/SearchService.ts";
@@ -61,6 +61,9 @@ export interface AnalyzedSentence {
 export type ReaderPanel = "none" | "bookmarks" | "vocabulary" | "notes" | "chat";
 export type ToastTone = "error" | "plain";
 export type ToastAction = "retry-page" | "reload" | "setup-ai";
+
+/** A part of the book's text. */
+export type Passage = Pick<RawRange, "rawStart" | "rawEnd">;
 
 export interface ReaderState {
   book: Book | null;
@@ -129,6 +132,8 @@ export interface ReaderState {
   searchMatchesFor: string;
   searchCurrentIndex: number;
   searchIndexReady: boolean;
+  /** What a search or an answer has led to. It is lit up until its page is turned. */
+  litPassage: Passage | null;
 
   /** The toast of the whole application. */
   toastMessage: string | null;
@@ -176,6 +181,7 @@ export const noStudy = {
 
 /** What is open on a page, and closes when another one is turned to. */
 export const pageScopedReset = {
+  litPassage: null,
   posHighlight: null,
   selectedWord: null,
   lookupResult: null,

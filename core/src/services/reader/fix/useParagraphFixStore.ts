@@ -10,8 +10,7 @@ import {
   readOriginalText,
   upsertParagraphOverride,
 } from "#core/text/overrides/paragraphOverrides.ts";
-import type { RawRange } from "#core/text/pages/pageGeometry.ts";
-import type { ReaderState } from "../readerState.ts";
+import type { Passage, ReaderState } from "../readerState.ts";
 import { showReaderToast } from "../showReaderToast.ts";
 import { useReaderStore } from "../useReaderStore.ts";
 
@@ -28,8 +27,6 @@ export interface ParagraphFix {
   /** The mistake: what was selected of the text when it was opened. */
   selected?: { start: number; end: number };
 }
-
-type Passage = Pick<RawRange, "rawStart" | "rawEnd">;
 
 interface ParagraphFixState {
   fix: ParagraphFix | null;

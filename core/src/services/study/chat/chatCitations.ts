@@ -1,7 +1,7 @@
 import { buildClassifiedParagraphsFromSentences } from "#core/text/paragraphs/classifiedParagraphs.ts";
 import { onOneLine } from "#core/text/sentences/onOneLine.ts";
 import { sanitizeSentence } from "#core/text/sentences/sanitizeSentence.ts";
-import { type SentenceRecord, sentencesOfPage } from "#core/text/sentences/sentences.ts";
+import { type SentenceRecord, sentenceRawEnd, sentencesOfPage } from "#core/text/sentences/sentences.ts";
 import type { SentenceReader } from "#core/text/storage/SentenceReader.ts";
 
 /**
@@ -28,6 +28,7 @@ export interface ChatCitation {
   paragraph: number;
   sentenceIdx: number;
   rawStart: number;
+  rawEnd: number;
 }
 
 /** An answer without the last line, or lines, that quote the book, and the first of these quotations. */
@@ -71,7 +72,7 @@ function findWords(quoted: string, sentences: readonly SentenceRecord[]): ChatCi
   const onPage = buildClassifiedParagraphsFromSentences(sentencesOfPage(sentences, page));
   const paragraphs = onPage.filter(({ type }) => type !== "heading");
   const paragraph = paragraphs.findIndex((other) => other.paragraphIdx === paragraphIdx) + 1;
-  return { quote: before + quoted + after, page, paragraph, sentenceIdx, rawStart };
+  return { quote: before + quoted + after, page, paragraph, sentenceIdx, rawStart, rawEnd: sentenceRawEnd(sentence) };
 }
 
 function inPlainWords(text: string): string {

@@ -1,5 +1,5 @@
 import { withAuthorsMarks, withoutFillers } from "../sentences/authorsMarks.ts";
-import { type EnrichedSentence, sentenceRawEnd } from "../sentences/sentences.ts";
+import { displayToRawOffset, type EnrichedSentence, sentenceRawEnd } from "../sentences/sentences.ts";
 import { patternOf } from "./patternOf.ts";
 
 /** What a search has found, whatever page it is on. */
@@ -7,6 +7,8 @@ export interface FoundSentence {
   firstSentenceIdx: number;
   rawStart: number;
   rawEnd: number;
+  /** The query's place in the book; the whole sentence where it has the words in other forms or in another order. */
+  words: { rawStart: number; rawEnd: number };
   /** As the page has it. */
   context: string;
   /** Where the query stands in `context`. */
@@ -21,16 +23,21 @@ export function foundSentences(query: string): (firstSentenceIdx: number, senten
   const findQuery = queryFinder(query);
   return (firstSentenceIdx, sentence) => {
     const { rawStart, displayText } = sentence;
-    const found = { firstSentenceIdx, rawStart, rawEnd: sentenceRawEnd(sentence) };
+    const sentenceRange = { rawStart, rawEnd: sentenceRawEnd(sentence) };
     const marked = withAuthorsMarks(sentence);
     const match = findQuery(displayText);
-    if (!match) return { ...found, context: withoutFillers(marked), matchOffsets: [] };
+    if (!match) {
+      const context = withoutFillers(marked);
+      return { firstSentenceIdx, ...sentenceRange, words: sentenceRange, context, matchOffsets: [] };
+    }
     const start = contextStart(displayText, match.index);
     const end = match.index + match[0].length;
     const before = (start > 0 ? "…" : "") + withoutFillers(marked.slice(start, match.index));
     const hit = withoutFillers(marked.slice(match.index, end));
     return {
-      ...found,
+      firstSentenceIdx,
+      ...sentenceRange,
+      words: { rawStart: displayToRawOffset(sentence, match.index), rawEnd: displayToRawOffset(sentence, end) },
       context: before + hit + withoutFillers(marked.slice(end)),
       matchOffsets: [{ start: before.length, length: hit.length }],
     };
