@@ -229,6 +229,8 @@ test("a shelf of two places is paged, filtered and searched as one, and stands w
   expect(await shownTitles(program)).toEqual(["Cloud 20"]);
   await expect.poll(query).toBe("?q=cloud+20");
   await openFromShelf(program, "Cloud 20");
+  await page.locator('[data-instance="reader-back-btn"]').click();
+  await expect.poll(() => shownTitles(program)).toEqual(["Cloud 20"]);
 
   await backend.control!.setOutage("refuse");
   await program.restart();

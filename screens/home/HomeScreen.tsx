@@ -7,6 +7,7 @@ import { LazyReaderRehearsal, LazyReaderScreen } from "#screens/LazyReaderScreen
 import { useTourReset } from "#screens/tour/useTourReset.ts";
 import { DropVeil } from "#screens/upload/DropVeil.tsx";
 import { UploadModalHost } from "#screens/upload/UploadModalHost.tsx";
+import { useKeptAddress } from "../common/addressAsLeft.ts";
 import { AppTopBar } from "../top-bar/AppTopBar.tsx";
 import { useAskedUpload } from "../top-bar/askedUpload.ts";
 import { homePageTitleKey, useHomeTab } from "../top-bar/homeTabs.ts";
@@ -20,6 +21,7 @@ const SHELF_PATIENCE_MS = 150;
 
 export function HomeScreen() {
   const t = useT();
+  useKeptAddress();
   const { active, switchTab } = useHomeTab();
   const shelf = useBookShelf();
   /** The open upload dialog, and the file that was dropped to open it. */

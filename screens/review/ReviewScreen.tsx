@@ -4,6 +4,7 @@ import { useT } from "#core/base/locale/translate.ts";
 import type { ReviewPosFilter } from "#core/study/review/dueWords.ts";
 import { useCompact } from "#design/foundations/sizeClass.ts";
 import { PageShell } from "#design/pages/PageShell.tsx";
+import { addressAsLeft } from "../common/addressAsLeft.ts";
 import { vocabularyBookPath } from "../common/addresses.ts";
 import { ReviewHeader } from "./ReviewHeader.tsx";
 import { ReviewModeToggle } from "./ReviewModeToggle.tsx";
@@ -20,7 +21,7 @@ export function ReviewScreen() {
   const [posFilter, setPosFilter] = useState<ReviewPosFilter>("all");
   const [showAll, setShowAll] = useState(params.get("showAll") === "1");
   const session = useReviewSession({ bookId, posFilter, showAll, compact: useCompact() });
-  const goBack = () => navigate(bookId ? vocabularyBookPath(bookId) : "/");
+  const goBack = () => navigate(addressAsLeft(bookId ? vocabularyBookPath(bookId) : "/"));
 
   return (
     <PageShell testId="review-page" column clipClass="u-abs-fill">

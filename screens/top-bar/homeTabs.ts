@@ -3,6 +3,7 @@ import { HomeTabSwitch } from "#core/base/analytics/analyticsEvents.ts";
 import { useUrlLocation } from "#core/base/registry/urlLocation.ts";
 import { type HomeTab, useHomeTabStore } from "#core/home/useHomeTabStore.ts";
 import type { MainKey } from "#locales/catalogs.ts";
+import { addressAsLeft } from "../common/addressAsLeft.ts";
 
 const LABELS: Record<HomeTab, { tab: MainKey; page: MainKey }> = {
   shelf: { tab: "home.tabs.shelf", page: "home.myBooks" },
@@ -34,9 +35,17 @@ export interface HomeTabControl {
 export function useHomeTab(): HomeTabControl {
   const { params } = useUrlLocation();
   const stored = useHomeTabStore((state) => state.active);
+  return { active: tabOf(params, stored), switchTab: useSwitchHomeTab() };
+}
+
+function tabOf(params: URLSearchParams, stored: HomeTab): HomeTab {
   const asked = [params.get("tab"), stored];
-  return {
-    active: asked.map((name) => HOME_TABS.find((tab) => tab === name)).find(Boolean) ?? "shelf",
-    switchTab: useSwitchHomeTab(),
-  };
+  return asked.map((name) => HOME_TABS.find((tab) => tab === name)).find(Boolean) ?? "shelf";
+}
+
+/** The address of a tab, with its page and filters if Home was left on it. */
+export function homeTabAsLeft(tab: HomeTab): string {
+  const home = addressAsLeft("/");
+  const { searchParams } = new URL(home, location.origin);
+  return tabOf(searchParams, useHomeTabStore.getState().active) === tab ? home : `/?tab=${tab}`;
 }

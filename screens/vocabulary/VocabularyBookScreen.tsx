@@ -8,7 +8,9 @@ import { useUrlPage } from "#core/base/registry/urlLocation.ts";
 import { FolioPager } from "#design/controls/FolioPager.tsx";
 import { BookVocabTitle } from "#design/review/BookVocabTitle.tsx";
 import { ShelfSkeletonList } from "#design/shelf/BookshelfLoading.tsx";
+import { useKeptAddress } from "../common/addressAsLeft.ts";
 import { useExistingPage } from "../common/Pager.tsx";
+import { homeTabAsLeft } from "../top-bar/homeTabs.ts";
 import { PosSection } from "./PosSection.tsx";
 import { useSpellDrill } from "./useSpellDrill.ts";
 import { useVocabDrill } from "./useVocabDrill.ts";
@@ -31,6 +33,7 @@ export function VocabularyBookScreen() {
 /** The words of one book, and drills for them. */
 function BookWords({ bookId }: { bookId: string }) {
   const t = useT();
+  useKeptAddress();
   const { page, pageSize, go } = useUrlPage(WORDS_PER_PAGE);
   const words = useVocabDrill(bookId, page, pageSize);
   const drill = useSpellDrill();
@@ -51,7 +54,7 @@ function BookWords({ bookId }: { bookId: string }) {
   return (
     <div className="vocab-book">
       <BookVocabTitle
-        backHref="/?tab=vocab"
+        backHref={homeTabAsLeft("vocab")}
         title={title}
         meta={language ? `${bookLanguageLabel(language, t)} · ${count}` : count}
         reviewLabel={total > 0 ? t("review.startReview") : undefined}

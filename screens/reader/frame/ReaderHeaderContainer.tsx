@@ -1,5 +1,6 @@
 import { useNavigate } from "react-router";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { addressAsLeft } from "../../common/addressAsLeft.ts";
 import { ReaderHeader } from "./ReaderHeader.tsx";
 
 /** The header of the open book. */
@@ -8,7 +9,7 @@ export function ReaderHeaderContainer() {
   const book = useReaderStore((state) => state.book);
   const goBack = () => {
     useReaderStore.getState().setAnchorService(null);
-    navigate("/");
+    navigate(addressAsLeft("/"));
   };
   return <ReaderHeader bookTitle={book?.title ?? ""} bookLanguage={book?.language} onBack={goBack} />;
 }
