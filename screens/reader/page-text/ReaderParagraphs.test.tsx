@@ -65,7 +65,9 @@ const tap = (element: HTMLElement | undefined) => act(() => element?.click());
 
 test("the page draws its text unit for unit, and every word is whole, the one with the initial too", () => {
   const page = showPage("en");
-  expect(shownText().replace("“", '"').replace("…\u200C\u200C", "...")).toBe(page.displayText);
+  const shown = shownText().replace("“", '"').replace("…\u200C\u200C", "...");
+  // A blank at the end of a paragraph takes no room.
+  expect(shown.replaceAll("\u200C", " ")).toBe(page.displayText);
   expect(words().map(({ dataset }) => dataset.word)).toEqual(
     "Étienne saw the b house b He smiled left it in the rain Don't go to the house he said".split(" "),
   );

@@ -91,7 +91,7 @@ test.each([
   [
     "a list, whose other lines have plain blanks",
     ["\u00A0 \u00A0* a lamp\n", "   * a boat"],
-    "___* a lamp\n   * a boat",
+    "___* a lamp\n___* a boat",
   ],
 ])("the first line stands in like the others in %s", (_name, lines, drawn) => {
   const [paragraph] = buildClassifiedParagraphsFromSentences(lines.map((line) => sentenceOf(line, 3)));

@@ -339,8 +339,8 @@ test.each(
   const seen = buildClassifiedParagraphsFromSentences(sentences).map(({ type, drawn, paragraphIdx }) => {
     const shown = drawn.replaceAll(FILLER, "").replaceAll("\u00A0", " ").trimEnd();
     const sign = pageStarts.has(paragraphIdx) ? "> " : type === "heading" ? "= " : "";
-    // What stands in further than a paragraph is seen so.
-    return sign + (/^ {5}/.test(shown) ? shown : shown.trimStart());
+    return sign + shown;
   });
-  expect(seen).toEqual(blocks);
+  // The page has its own indents.
+  expect(seen).toEqual(blocks.map((block) => block.replace(/^ +/gm, "").replace(/ +/g, " ")));
 });

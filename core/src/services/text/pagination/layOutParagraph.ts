@@ -1,4 +1,5 @@
 import { isSetInLines } from "../paragraphs/drawnText.ts";
+import { withoutFillers } from "../sentences/authorsMarks.ts";
 import type { PageMetrics, PrepareParagraph } from "./measurementMessages.ts";
 
 /** Tells of a text with single blanks where the line that begins at `start` goes over to the next one. */
@@ -33,20 +34,16 @@ export function layOutParagraph(
   };
 }
 
-/** The sentences of a paragraph as one text, with blanks as the page draws them. */
+/** The sentences of a paragraph, as the page draws them, as one text without the signs that take no room. */
 export function joinSentences(sentences: readonly string[]) {
   let text = "";
   const starts: number[] = [];
   /** Where each sentence ends, without the blank behind it, which takes no room. */
   const ends: number[] = [];
-  /** Kept, since to look at the end of the whole text would copy that for each sentence. */
-  let isAfterBlank = true;
   for (const sentence of sentences) {
-    const shown = sentence.replace(/[ \t\f\r]+/g, " ").replace(/ ?\n ?/g, "\n");
+    const shown = withoutFillers(sentence);
     starts.push(text.length);
-    const added = isAfterBlank ? shown.trimStart() : shown;
-    if (added !== "") isAfterBlank = /\s/.test(added.slice(-1));
-    text += added;
+    text += shown;
     ends.push(text.length - (shown.length - shown.trimEnd().length));
   }
   return { text, starts, ends };

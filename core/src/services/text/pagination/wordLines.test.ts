@@ -55,16 +55,16 @@ test("a paragraph tells for each sentence that fits how many lines there are up 
   const layOut = layOutParagraph(
     { maxWidth: LINE, indent: 2 },
     breaker().breakLines,
-  )(["One  two.\n", "A. ", "B  c d e f. ", "G."]);
+  )(["One \u200Ctwo.\n", "A. ", "B \u200Cc d e f. ", "G."]);
   expect(layOut(0, [2], 9)).toEqual([1, 2, 3, 3]);
   expect(layOut(0, [2], 2)).toEqual([1, 2]);
   expect(layOut(2, [], 9)).toEqual([1, 2]);
   // The space after a paragraph may reach below the page.
   expect(layOut(0, [2], -1)).toEqual([]);
   // Of two blanks between sentences, the page draws one.
-  expect(layOutParagraph({ maxWidth: LINE, indent: 0 }, breaker().breakLines)(["abcd. ", " efgh"])(0, [], 9)).toEqual([
-    1, 1,
-  ]);
+  expect(
+    layOutParagraph({ maxWidth: LINE, indent: 0 }, breaker().breakLines)(["abcd. ", "\u200Cefgh"])(0, [], 9),
+  ).toEqual([1, 1]);
   expect(
     layOutParagraph({ maxWidth: LINE, indent: 0 }, () => () => undefined)(["Uncertain."])(0, [], 9),
   ).toBeUndefined();

@@ -10,18 +10,26 @@ const INDENT = /^\u3000+/;
 const INDENT_OF_PROSE = /^ *[\u3000\u00A0][\u3000\u00A0 ]*/;
 const LINE_OF_PROGRAM = /\n\u00A0/;
 
+/** Of several blanks one is seen, and none at either end of a line. */
+const UNSEEN_BLANKS = /(?<=[ \t\f\r])[ \t\f\r]+|(?<![^\n])[ \t\f\r]+|[^\S\n\u00A0]+(?![^\n])/g;
+
 /** Whether lines of a paragraph end where its author wants, as in verse. */
-export const isSetInLines = (drawn: string): boolean => /\n\s*[^\s\u200C]/.test(drawn);
+export const isSetInLines = (drawn: string): boolean => /\n[\s\u200C]*[^\s\u200C]/.test(drawn);
 
 /** The sentences of a paragraph as the page draws them, which indents it itself. */
 export function drawnTexts(paragraph: readonly MarkedSentence[]): string[] {
   const isProgram = LINE_OF_PROGRAM.test(paragraph.map(({ displayText }) => displayText).join(""));
   const indent = isProgram ? INDENT : INDENT_OF_PROSE;
-  return paragraph.map((sentence, at) => {
-    const drawn = drawnText(sentence);
-    return at === 0 ? drawn.replace(indent, ({ length }) => FILLER.repeat(length)) : drawn;
+  const whole = paragraph.map(drawnText).join("").replace(indent, asFillers).replace(UNSEEN_BLANKS, asFillers);
+  let end = 0;
+  return paragraph.map(({ displayText }) => {
+    const start = end;
+    end += displayText.length;
+    return whole.slice(start, end);
   });
 }
+
+const asFillers = ({ length }: string) => FILLER.repeat(length);
 
 /**
  * A sentence as the page draws it: its `displayText`, unit for unit, but with the author's own marks, and with lines that end

@@ -123,7 +123,7 @@ function placeLetters(paragraph: HTMLElement, most: number): LetterPlace[] {
     }
     // A blank at the end of a line takes no room.
     const place = { line, x, isHidden: isBlank && x >= most };
-    x += 1;
+    if (letter !== "\u200C") x += 1;
     if (letter === "\n") {
       line += 1;
       x = startOf(line, true);
