@@ -1,4 +1,4 @@
-import { type Snippet, searchSnippet } from "#core/base/language/searchSnippet.ts";
+import { type Snippet, searchSnippet, wordsAround } from "#core/base/language/searchSnippet.ts";
 import { normalizeForms } from "#core/data/vocabulary/wordForms.ts";
 import type { DueEntry } from "#core/study/review/dueWords.ts";
 import { withoutArticles } from "#core/study/words/articles.ts";
@@ -27,11 +27,10 @@ export function cardWordOf(entry: DueEntry) {
   };
 }
 
-/** The word in its sentence, in the form that it has there. A long sentence is cut between two words. */
+/** The word in its sentence, in the form that it has there. */
 function quoteOf(context: string, forms: string[]): Snippet {
   // The longest first: a shorter one may be its beginning.
   const [word = ""] = forms;
   const form = forms.toSorted((a, b) => b.length - a.length).find((form) => searchSnippet(context, form).hit);
-  const { before, hit, after } = searchSnippet(context, form ?? word);
-  return { before: before.replace(/^…\S*\s+/, "…"), hit, after: after.replace(/\s+\S*…$/, "…") };
+  return wordsAround(context, form ?? word);
 }

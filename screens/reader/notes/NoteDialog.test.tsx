@@ -164,7 +164,10 @@ test("a book isn't said to have no notes before they have been looked for", () =
   const { rerender } = render(<NotesList loading notes={[]} {...actions} />);
   expect(document.querySelector("[data-testid=empty-state]")).toBeNull();
   rerender(<NotesList notes={[]} {...actions} />);
-  expect(byTestId("empty-state").textContent).toContain("notes");
+  expect(byTestId("empty-state").textContent).toContain("Select a passage");
+  // Where no passage can be noted, that isn't promised.
+  act(() => useReaderStore.getState().setBook({ id: "local_ja", language: "ja" } as Book));
+  expect(byTestId("empty-state").textContent).toBe("No notes yet");
 });
 
 test("in the list of notes, too, what can't be saved stays in its box", async () => {

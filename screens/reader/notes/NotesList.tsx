@@ -1,10 +1,12 @@
 import { useEffect, useMemo, useState } from "react";
+import { isFullFeatureBook } from "#core/base/language/bookLanguages.ts";
 import { useT } from "#core/base/locale/translate.ts";
 import { useLocaleStore } from "#core/base/locale/useLocaleStore.ts";
 import type { Note } from "#core/data/backend/records/notes.ts";
 import { isBookOpen } from "#core/reader/isBookOpen.ts";
 import { keepNoteWhenClosing, type NoteValues } from "#core/reader/notes/bookNotes.ts";
 import { groupNotesByDay } from "#core/reader/notes/groupNotesByDay.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { GroupHeading } from "#design/controls/GroupHeading.tsx";
 import { usePaper } from "#design/foundations/PaperContext.ts";
 import { LongList } from "#design/interaction/LongList.tsx";
@@ -84,8 +86,10 @@ function NoteRows({ notes, onSaveNote, onDeleteNote, onGoToPage }: NoteRowsProps
     if (isUnsaved) keepNoteWhenClosing({ text: "", existingNote: edited }, draft.values);
   });
   const paper = usePaper();
+  const canNote = useReaderStore(({ book }) => isFullFeatureBook(book));
   if (notes.length === 0) {
-    return <EmptyState size="sm" paper={paper} title={t("notes.empty")} body={t("home.tabs.notesEmptyBody")} />;
+    const howTo = canNote ? t("home.tabs.notesEmptyBody") : undefined;
+    return <EmptyState size="sm" paper={paper} title={t("notes.empty")} body={howTo} />;
   }
   return (
     <div data-testid="notes-list" className="notes-list">

@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { wordsAround } from "#core/base/language/searchSnippet.ts";
 import { useT, useUiLocale } from "#core/base/locale/translate.ts";
 import { posLabel } from "#core/data/vocabulary/partsOfSpeech.ts";
 import type { LookupResult } from "#core/reader/readerState.ts";
@@ -55,7 +56,7 @@ export function WordCardBody({ result, language, marked, children }: WordCardBod
       </WordCardPosRow>
       <WordCardGloss>{meaning}</WordCardGloss>
       {children}
-      {sourceSentence && <WordCardSource>{sourceSentence}</WordCardSource>}
+      {sourceSentence && <WordCardSource>{Object.values(wordsAround(sourceSentence, word)).join("")}</WordCardSource>}
     </WordCard>
   );
 }

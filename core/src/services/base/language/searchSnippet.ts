@@ -19,6 +19,12 @@ export function searchSnippet(text: string, hit: string): Snippet {
   return { before: shown.slice(0, at), hit: shown.slice(at, end), after: shown.slice(end) };
 }
 
+/** The same window, with whole words at its ends. */
+export function wordsAround(text: string, hit: string): Snippet {
+  const { before, hit: found, after } = searchSnippet(text, hit);
+  return { before: before.replace(/^…\S*\s+/, "…"), hit: found, after: after.replace(/\s+\S*…$/, "…") };
+}
+
 function windowAround(text: string, hit: string): string {
   const at = placeOf(text, hit);
   const start = Math.max(0, at - CONTEXT_LENGTH);
