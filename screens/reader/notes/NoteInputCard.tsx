@@ -121,19 +121,21 @@ export function NoteInputCard({
           />
         )}
         <span className="note-input-time">{existingNote && noteTime(existingNote.createdAt)}</span>
-        <Button variant="text" data-testid="note-cancel-btn" onClick={onCancel}>
-          {t("common.cancel")}
-        </Button>
-        <Button
-          variant="primary"
-          size="sm"
-          data-testid="note-save-btn"
-          disabled={!canSave}
-          busy={isSaving}
-          onClick={onSave}
-        >
-          {t("notes.saveNote")}
-        </Button>
+        <span className="note-input-buttons">
+          <Button variant="text" data-testid="note-cancel-btn" onClick={onCancel}>
+            {t("common.cancel")}
+          </Button>
+          <Button
+            variant="primary"
+            size="sm"
+            data-testid="note-save-btn"
+            disabled={!canSave}
+            busy={isSaving}
+            onClick={onSave}
+          >
+            {t("notes.saveNote")}
+          </Button>
+        </span>
       </div>
       {floating && <ResizeGrip onResizeStart={floating.onResizeStart} />}
     </div>
