@@ -13,7 +13,7 @@ export interface LongListProps<Item> {
   itemHeight: number;
   /** Gives a `li` with a key. */
   renderItem: (item: Item) => ReactNode;
-  /** The place of the item that is scrolled to whenever it is another one. */
+  /** The place of the item that is scrolled to whenever it is another one; first 0. */
   shown?: number;
 }
 
@@ -21,7 +21,7 @@ export interface LongListProps<Item> {
 export function LongList<Item>({ items, itemHeight, renderItem, shown = 0 }: LongListProps<Item>) {
   const list = useRef<HTMLUListElement>(null);
   const [wanted, setFirst] = useState(0);
-  const [aim, setAim] = useState(shown);
+  const [aim, setAim] = useState(0);
   if (shown !== aim) {
     setAim(shown);
     if (shown < wanted || shown >= wanted + DRAWN) setFirst(Math.max(0, shown - ABOVE));
@@ -30,7 +30,7 @@ export function LongList<Item>({ items, itemHeight, renderItem, shown = 0 }: Lon
   const first = Math.min(wanted, Math.max(0, items.length - DRAWN));
   const rest = Math.max(0, items.length - first - DRAWN);
 
-  const seen = useRef(shown);
+  const seen = useRef(0);
   useEffect(() => {
     if (shown === seen.current) return;
     seen.current = shown;

@@ -1,8 +1,12 @@
 import { Icon } from "../foundations/Icon.tsx";
 import { flagAttr } from "../foundations/markup.ts";
 import { usePaper } from "../foundations/PaperContext.ts";
+import { LongList } from "../interaction/LongList.tsx";
 import { NoteLeaf } from "./NoteLeaf.tsx";
 import { Staples } from "./NoteVolume.tsx";
+
+/** The height of a line of the index in px, as in the style sheet. */
+const ROW_HEIGHT = 26;
 
 export interface NoteBookProps {
   title: string;
@@ -101,24 +105,27 @@ function NoteBookIndex({ indexLabel, index }: NoteBookProps) {
   return (
     <>
       <span className="note-book-label">{indexLabel}</span>
-      <div className="note-book-index">
-        {index.map(({ num, title, page, current, onGo }) => (
-          <button
-            key={num}
-            type="button"
-            data-testid="note-book-row"
-            className="note-book-row corvane-ia"
-            data-current={flagAttr(current)}
-            aria-current={current || undefined}
-            onClick={onGo}
-          >
-            <span className="note-book-idx-num">{num}</span>
-            <span className="note-book-idx-title">{title}</span>
-            <span className="note-book-idx-dots" aria-hidden="true" />
-            <span className="note-book-idx-page">{page}</span>
-          </button>
-        ))}
-      </div>
+      <LongList
+        items={index}
+        itemHeight={ROW_HEIGHT}
+        renderItem={({ num, title, page, current, onGo }) => (
+          <li key={num}>
+            <button
+              type="button"
+              data-testid="note-book-row"
+              className="note-book-row corvane-ia"
+              data-current={flagAttr(current)}
+              aria-current={current || undefined}
+              onClick={onGo}
+            >
+              <span className="note-book-idx-num">{num}</span>
+              <span className="note-book-idx-title">{title}</span>
+              <span className="note-book-idx-dots" aria-hidden="true" />
+              <span className="note-book-idx-page">{page}</span>
+            </button>
+          </li>
+        )}
+      />
     </>
   );
 }
