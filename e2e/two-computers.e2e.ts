@@ -3,10 +3,10 @@ import type { InkMark } from "#core/data/backend/records/ink.ts";
 import type { Note } from "#core/data/backend/records/notes.ts";
 import { signIn } from "./app/account.ts";
 import { drawAround, drawStroke, shownMarks, takeUpPen } from "./app/ink.ts";
-import { enlargeText, openBook, pageCount } from "./app/reader.ts";
+import { enlargeText, goToPage, openBook, pageCount, pageNumber, turnPage } from "./app/reader.ts";
 import { waitForShelf } from "./app/shelf.ts";
 import { type Program, startProgram } from "./driver.ts";
-import { ANNA, send } from "./startWithBackend.ts";
+import { ANNA, BOOKS_PATH, send } from "./startWithBackend.ts";
 import { startWithBooks } from "./startWithBooks.ts";
 
 const TEXT = `Der alte Fischer ging früh zum Wasser und sah lange hinaus. Niemand wusste, warum er jeden Morgen kam.
@@ -14,9 +14,9 @@ const TEXT = `Der alte Fischer ging früh zum Wasser und sah lange hinaus. Niema
 Am Abend saß er am Feuer und flickte die Netze, bis der Wind sich legte.`;
 
 /** One account and one book on two computers, and what the account has of it. */
-async function startOnBoth() {
+async function startOnBoth(text = TEXT) {
   const { program: home, backend, token, addCloudBook } = await startWithBooks();
-  const bookId = await addCloudBook("Fischer", TEXT, "de");
+  const bookId = await addCloudBook("Fischer", text, "de");
   const work = await startProgram({ env: { CORVANE_BACKEND_ORIGIN: backend.origin } });
   await signIn(work, ANNA);
   const ask = (path: string) => send("GET", backend, `/api/v1/books/${bookId}/${path}`, undefined, token);
@@ -24,6 +24,7 @@ async function startOnBoth() {
     home,
     work,
     backend,
+    token,
     bookId,
     notes: async (): Promise<string[]> =>
       (await ask("notes")).notes.map(({ note, color }: Note) => `${note} ${color}`).sort(),
@@ -137,6 +138,24 @@ async function drawOnPad(program: Program): Promise<void> {
     [x + 60, y + 40],
   ]);
 }
+
+test("a window left open goes on where the book was read elsewhere, for a reader who is back or turns a page", async () => {
+  const { home, work, backend, token, bookId } = await startOnBoth(TEXT.repeat(60));
+  for (const program of [home, work]) await open(program, bookId);
+  const readOnElsewhere = async (page: number) => {
+    const place = async () => (await send("GET", backend, `${BOOKS_PATH}?id=${bookId}`, undefined, token)).progress;
+    const before = await place();
+    await goToPage(work, page);
+    await expect.poll(place).not.toEqual(before);
+  };
+  await readOnElsewhere(5);
+  await home.page.evaluate(() => window.dispatchEvent(new Event("focus")));
+  await expect.poll(() => pageNumber(home)).toBe(5);
+
+  await readOnElsewhere(8);
+  await turnPage(home);
+  await expect.poll(() => pageNumber(home)).toBe(8);
+});
 
 test("a change that is refused with a 401 signs nobody out and holds up no other; preferences reach the other computer", async () => {
   const { home, work, backend, bookId, notes, marks, fontSize } = await startOnBoth();

@@ -2,6 +2,7 @@ import { useEffect, useLayoutEffect, useState } from "react";
 import { Link, useParams, useSearchParams } from "react-router";
 import { useT } from "#core/base/locale/translate.ts";
 import { useAnchorAutoSave } from "#core/reader/position/useAnchorAutoSave.ts";
+import { usePlaceElsewhere } from "#core/reader/position/usePlaceElsewhere.ts";
 import { useBookPrefsLoad, useBookPrefsStore } from "#core/reader/preferences/useBookPrefsStore.ts";
 import { isSettledStatus } from "#core/reader/preferences/useReadingPrefsStore.ts";
 import { useReader } from "#core/reader/useReader.ts";
@@ -24,6 +25,7 @@ export function ReaderScreen() {
 function BookScreen({ bookId }: { bookId: string }) {
   const { isOutOfReach, retry } = useReader(bookId, useAskedPlace());
   useAnchorAutoSave();
+  usePlaceElsewhere(bookId);
   useBookPrefsLoad(bookId);
   // The store outlives the screen: the next book must not begin with this one's failure.
   useLayoutEffect(() => () => useReaderStore.getState().setError(null), []);

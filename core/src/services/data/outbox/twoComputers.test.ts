@@ -13,6 +13,8 @@ import type { Bookmark, Note, NoteUpdateBody } from "../backend/records/notes.ts
 import { VocabularyApi } from "../backend/VocabularyApi.ts";
 import { HybridBookmarksRepository as bookmarks } from "../bookmarks/HybridBookmarksRepository.ts";
 import { HybridBooksRepository as books } from "../books/HybridBooksRepository.ts";
+import { setOpenReader } from "../books/openPlace.ts";
+import { catchUpWithAccount } from "../books/progressWrites.ts";
 import { HybridInkRepository as ink } from "../ink/HybridInkRepository.ts";
 import { onAccountNews } from "../mirror/accountNews.ts";
 import { HybridNotesRepository as notes } from "../notes/HybridNotesRepository.ts";
@@ -345,6 +347,40 @@ test("a place that was taken offline gives way to where the book was read on els
   await backend.control!.setOutage("refuse");
   const [book] = (await books.loadShelf(query)).books;
   expect(book).toMatchObject({ id: bookId, rawStart: 15, progressRatio: 15 / 20 });
+});
+
+test("a book that is open at an old place goes on where it was read elsewhere, and is read on there or here", async () => {
+  const at = (rawStart: number) => ({ action: "saveProgress", bookId, anchorText: "", progress: 0, rawStart }) as const;
+  const inAccount = async () => (await BooksApi.loadDetail(bookId)).progress?.rawStart;
+  await books.loadDetail(bookId);
+  let isBusy = true;
+  const led: unknown[] = [];
+  onTestFinished(
+    setOpenReader(async (_book, from, to) => {
+      if (!isBusy) led.push([from, to]);
+      return !isBusy;
+    }),
+  );
+  await BooksApi.saveProgress(at(9));
+  // Whoever has selected something stays, and still doesn't replace the other place.
+  await catchUpWithAccount(bookId);
+  for (const place of [3, 4]) {
+    await books.saveProgress(at(place));
+    await sendAll();
+  }
+  expect(await inAccount()).toBe(9);
+  isBusy = false;
+  await books.saveProgress(at(5));
+  await sendAll();
+  await BooksApi.saveProgress(at(12));
+  for (let times = 0; times < 2; times += 1) await catchUpWithAccount(bookId);
+  expect(led).toEqual([
+    [5, 9],
+    [9, 12],
+  ]);
+  await books.saveProgress(at(2));
+  await sendAll();
+  expect(await inAccount()).toBe(2);
 });
 
 test("whoever turns several pages offline goes on from the last, though the book was opened elsewhere before", async () => {

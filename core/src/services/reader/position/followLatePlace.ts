@@ -15,21 +15,29 @@ export async function followLatePlace(
   const rawStart = progress?.rawStart ?? null;
   if (rawStart === null || rawStart === openedAt) return;
   await pagesReady(signal);
-  const { pageIndex, currentPage, anchorService, goToPage } = useReaderStore.getState();
-  if (signal.aborted || !pageIndex || !anchorService) return;
-  const openedPage = pageByRawOffset(pageIndex, openedAt ?? 0);
-  const latePage = pageByRawOffset(pageIndex, rawStart);
-  if (currentPage?.pageNumber !== openedPage || latePage === openedPage) return;
-  anchorService.hydrate(progress?.anchorText ?? "", -1, rawStart);
-  await goToPage(latePage);
+  if (!signal.aborted) await goOnFrom(openedAt, rawStart, progress?.anchorText);
 }
 
+/** Goes to another place, if the reader is still on the page of the first one. Gives whether they are there then. */
+export async function goOnFrom(from: number | null, to: number, anchorText?: string | null): Promise<boolean> {
+  const { pageIndex, currentPage, anchorService, goToPage } = useReaderStore.getState();
+  if (!pageIndex || !anchorService) return false;
+  const [formerPage, nextPage] = [pageByRawOffset(pageIndex, from ?? 0), pageByRawOffset(pageIndex, to)];
+  if (currentPage?.pageNumber !== formerPage) return false;
+  if (nextPage === formerPage) return true;
+  anchorService.hydrate(anchorText ?? "", -1, to);
+  await goToPage(nextPage);
+  return true;
+}
+
+export const hasAllPages = ({ paginationState, repaginating }: ReaderState) =>
+  paginationState === "ready" && !repaginating;
+
 function pagesReady(signal: AbortSignal): Promise<void> {
-  const isReady = ({ paginationState, repaginating }: ReaderState) => paginationState === "ready" && !repaginating;
-  if (isReady(useReaderStore.getState())) return Promise.resolve();
+  if (hasAllPages(useReaderStore.getState())) return Promise.resolve();
   return new Promise((resolve) => {
     const stop = useReaderStore.subscribe((state) => {
-      if (isReady(state)) end();
+      if (hasAllPages(state)) end();
     });
     const end = () => {
       stop();

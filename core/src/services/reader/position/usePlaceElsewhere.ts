@@ -1,0 +1,37 @@
+import { useEffect } from "react";
+import { clientLogger } from "#core/base/logging/clientLogger.ts";
+import { setOpenReader } from "#core/data/books/openPlace.ts";
+import { catchUpWithAccount } from "#core/data/books/progressWrites.ts";
+import { isBookOpen } from "../isBookOpen.ts";
+import { interactionAllows } from "../useInteractionModeStore.ts";
+import { useReaderStore } from "../useReaderStore.ts";
+import { goOnFrom, hasAllPages } from "./followLatePlace.ts";
+
+/**
+ * Goes to where the open book was read on another computer since: when its reader comes back to the window, and when they
+ * turn a page first.
+ */
+export function usePlaceElsewhere(bookId: string): void {
+  useEffect(() => {
+    const leave = setOpenReader(async (changed, from, to) => {
+      if (!isBookOpen(changed) || to === null) return true;
+      return hasAllPages(useReaderStore.getState()) && !isReaderBusy() && goOnFrom(from, to);
+    });
+    const catchUp = () => {
+      catchUpWithAccount(bookId).catch((error: unknown) =>
+        clientLogger.info("[usePlaceElsewhere] place not asked for", error, { bookId }),
+      );
+    };
+    window.addEventListener("focus", catchUp);
+    return () => {
+      leave();
+      window.removeEventListener("focus", catchUp);
+    };
+  }, [bookId]);
+}
+
+/** Whether another page would take away what the reader has selected or is writing. */
+function isReaderBusy(): boolean {
+  const isTyping = document.activeElement?.matches("input, textarea, [contenteditable]");
+  return isTyping || !interactionAllows("turnPage") || window.getSelection()?.isCollapsed === false;
+}
