@@ -258,6 +258,19 @@ test("a book that the account's list leaves out stays here until it is sure that
     await repository.loadShelf(query);
   };
   const listOther = (total: number) => list(total, [{ ...cloudCard, id: "b2" }]);
+  const missing = new Response("{}", { status: 404 });
+  // A service that has just started may know no books yet, or not all of them.
+  const answers = [
+    [0, missing],
+    [1, detail],
+    [1, new Response("{}", { status: 503 })],
+  ] as const;
+  for (const [total, answer] of answers) {
+    backend.answers[`GET ${PATH}?id=b1`] = answer;
+    await (total ? listOther(total) : list(total, []));
+    expect(await isHere()).toBe(true);
+  }
+  backend.answers[`GET ${PATH}?id=b1`] = missing;
   await list(1, []);
   expect(await isHere()).toBe(true);
   // The book has moved to a page that was answered before, because it was opened elsewhere.

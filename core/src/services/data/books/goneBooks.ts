@@ -1,3 +1,6 @@
+import { httpStatusOf } from "#core/base/http/HttpError.ts";
+import { AuthApi } from "../backend/AuthApi.ts";
+import { BooksApi } from "../backend/BooksApi.ts";
 import type { ShelfCard } from "../backend/records/books.ts";
 import { mirrorTransaction } from "../mirror/owner.ts";
 import { getOutbox, OUTBOX_MAX_ATTEMPTS } from "../outbox/Outbox.ts";
@@ -22,14 +25,28 @@ export async function prepareGoneBooks(
        UNION SELECT book_id FROM hybrid_notes UNION SELECT book_id FROM hybrid_vocabulary WHERE book_id IS NOT NULL`,
   );
   return async (allCards) => {
+    // An account without any book may also be one whose books aren't loaded yet.
+    if (allCards.length === 0) return;
     const there = new Set(allCards.map(({ id }) => id));
     const gone = before.map(({ id }) => id).filter((id) => !there.has(id) && !isLocalOnlyId(id));
     // While writes are on their way, which may belong to these books, nothing is removed: the next shelf looks again.
     const isSending = (await getOutbox().list()).some(({ attempts }) => attempts < OUTBOX_MAX_ATTEMPTS);
     if (gone.length === 0 || isSending) return;
+    // With a book go its chat and its audiobooks, which are nowhere else. If one is still there, the list was wrong.
+    for (const id of gone) if (!(await isGone(id))) return;
     await mirrorTransaction(owner, (tx) => forgetCloudBooks(tx, gone));
     gone.forEach(cleanAfterBook);
   };
+}
+
+/** Whether the account doesn't have the book, also when it is asked again: a 404 may come from something in its place. */
+async function isGone(id: string): Promise<boolean> {
+  const isMissing = () =>
+    BooksApi.loadDetail(id).then(
+      () => false,
+      (error: unknown) => httpStatusOf(error) === 404,
+    );
+  return (await isMissing()) && Boolean(await AuthApi.findSessionUser()) && (await isMissing());
 }
 
 export async function forgetCloudBooks(tx: TransactionHandle, ids: string[]): Promise<void> {

@@ -484,6 +484,7 @@ test("a book that was never opened here and is deleted elsewhere leaves its word
   await notes.summary();
   for (const table of ["hybrid_vocabulary", "hybrid_notes"]) await expect.poll(() => rowsOf(table)).toHaveLength(1);
 
+  await uploadBook("Band 2");
   await BooksApi.remove(bookId);
   await books.loadShelf(query);
   expect(await rowsOf("hybrid_notes")).toEqual([]);
