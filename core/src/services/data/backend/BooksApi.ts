@@ -44,8 +44,8 @@ export const BooksApi = {
 
   updateMetadata: (body: MetadataBody) => httpClient.put(PATH, body),
 
-  async createFromUpload(body: UploadCreateBody): Promise<UploadCreateAnswer> {
-    const answer = await httpClient.post<UploadCreateAnswer>(PATH, body, { timeoutMs: UPLOAD_TIMEOUT_MS });
+  async createFromUpload(body: UploadCreateBody, options?: RequestOptions): Promise<UploadCreateAnswer> {
+    const answer = await httpClient.post<UploadCreateAnswer>(PATH, body, { timeoutMs: UPLOAD_TIMEOUT_MS, ...options });
     return answer?.book ? { ...answer, book: withAbsoluteCover(answer.book) } : answer;
   },
 

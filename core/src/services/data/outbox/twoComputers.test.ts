@@ -309,6 +309,18 @@ test.each([
   },
 );
 
+test.each([
+  ["by itself", 1],
+  ["when its reader tries again", 2],
+])("a book whose upload got no answer comes onto the shelf %s", async (_how, lost) => {
+  const book = { title: "Band 2", author: null, language: "de", text: "Regen", contentHash: "h2", toc: [], isbn: null };
+  const upload = () => books.createFromUpload({ action: "create", ...book });
+  backend.control!.answerNext({ path: "*", method: "POST", lose: true, times: lost });
+  if (lost > 1) await expect(upload()).rejects.toThrow();
+  expect((await upload()).book?.title).toBe("Band 2");
+  await expect(upload()).rejects.toMatchObject({ status: 409 });
+});
+
 test("a place that was taken offline gives way to where the book was read on elsewhere, and to nothing else", async () => {
   const at = (rawStart: number) =>
     ({ action: "saveProgress", bookId, anchorText: "", progress: rawStart / 20, rawStart }) as const;
