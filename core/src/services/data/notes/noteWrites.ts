@@ -1,5 +1,5 @@
 import { NotesApi } from "../backend/NotesApi.ts";
-import type { Note, NoteCreateBody, NoteUpdateBody } from "../backend/records/notes.ts";
+import type { Note, NoteColor, NoteCreateBody, NoteUpdateBody } from "../backend/records/notes.ts";
 import { tellAccountNews } from "../mirror/accountNews.ts";
 import { watchSession } from "../mirror/owner.ts";
 import { createWrite } from "../outbox/createWrite.ts";
@@ -19,6 +19,8 @@ interface NoteWrite {
 
 interface NoteUpdate extends NoteWrite {
   body: NoteUpdateBody;
+  /** The colour that the account had when the change was sent first. */
+  colorBefore?: NoteColor;
 }
 
 const create = createWrite(
@@ -33,8 +35,9 @@ const update: QueuedWrite<NoteUpdate> = {
   op: "update",
   table: "hybrid_notes",
   rowId: ({ noteId }) => noteId,
-  async send({ noteId, body, seen }) {
-    if (seen) await onLatest(() => mergeInto(noteId, body, seen));
+  async send(write, keep) {
+    const { noteId, body, seen } = write;
+    if (seen) await onLatest(() => mergeInto({ ...write, seen }, keep));
     else await NotesApi.update(noteId, body);
   },
 };
@@ -48,7 +51,7 @@ const ofNote = deleteWrite(
 
 const remove: typeof ofNote = {
   ...ofNote,
-  send: ({ noteId, seen }) => onLatest(() => deleteAsSeen(noteId, seen)),
+  send: (write, keep) => onLatest(() => deleteAsSeen(write, keep)),
 };
 
 export const noteWrites = { create, update, delete: remove };
@@ -61,14 +64,20 @@ async function findNote(bookId: string, noteId: string): Promise<Note | undefine
   return (await NotesApi.listByBook(bookId, { fresh: true })).notes.find(({ id }) => id === noteId);
 }
 
-async function mergeInto(noteId: string, body: NoteUpdateBody, seen: Note): Promise<void> {
+async function mergeInto(
+  { noteId, body, seen, colorBefore }: NoteUpdate & { seen: Note },
+  keep: (fields: Partial<NoteUpdate>) => Promise<void>,
+): Promise<void> {
   const checkSession = watchSession();
   const theirs = await findNote(seen.bookId, noteId);
   checkSession();
   if (!theirs) return makeAnew(noteId, { ...seen, ...body });
-  // Whether the field was sent before and somebody has written on since. Such a text stays as it is.
+  if (!colorBefore) await keep({ colorBefore: theirs.color });
+  // Whether the field was sent before and somebody has written on or chosen again since. Such a field stays as it is.
   const isWrittenOn = (field: keyof NoteUpdateBody) =>
-    field !== "color" && holds(theirs[field], body[field]) && !holds(seen[field], body[field]);
+    field === "color"
+      ? theirs.color !== (colorBefore ?? theirs.color)
+      : holds(theirs[field], body[field]) && !holds(seen[field], body[field]);
   const edited = editedFields(textsOf(seen), body).filter((field) => !isWrittenOn(field));
   const isLost = (field: "note" | "title") => edited.includes(field) && !holds(body[field], theirs[field]);
   if (unseenTexts(theirs, seen).some(isLost)) await keepBeside(theirs);
@@ -78,11 +87,12 @@ async function mergeInto(noteId: string, body: NoteUpdateBody, seen: Note): Prom
   if (editedFields(textsOf(seen), textsOf(theirs)).length > 0) await learnMerged(merged, body, edited);
 }
 
-async function deleteAsSeen(noteId: string, seen?: Note): Promise<void> {
+async function deleteAsSeen(write: NoteWrite, keep: Parameters<typeof ofNote.send>[1]): Promise<void> {
+  const { noteId, seen } = write;
   const checkSession = watchSession();
   const theirs = seen && (await findNote(seen.bookId, noteId));
   checkSession();
-  if (!theirs || unseenTexts(theirs, seen).length === 0) return ofNote.send({ noteId, seen: theirs });
+  if (!theirs || unseenTexts(theirs, seen).length === 0) return ofNote.send({ noteId, seen: theirs }, keep);
   // The note stays: whoever deleted it hasn't seen what was written since.
   const host = await loadSqliteHost();
   await host.transaction(async (tx) => {

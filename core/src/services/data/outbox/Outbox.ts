@@ -63,6 +63,11 @@ export class Outbox {
     )[0];
   }
 
+  async replacePayload(id: number, payload: unknown): Promise<void> {
+    const host = await loadSqliteHost();
+    await host.run("UPDATE outbox SET payload = ? WHERE id = ?", [JSON.stringify(payload), id]);
+  }
+
   async markDone(id: number): Promise<void> {
     const host = await loadSqliteHost();
     await host.run("DELETE FROM outbox WHERE id = ?", [id]);

@@ -110,7 +110,7 @@ export class OutboxProcessor {
     }
     if (!isWhole(payload)) return this.#refused(entry, outbox, "damaged payload");
     try {
-      await handler.send(payload);
+      await handler.send(payload, (fields) => outbox.replacePayload(id, { ...payload, ...fields }));
       await outbox.markDone(id);
       return "sent";
     } catch (thrown) {

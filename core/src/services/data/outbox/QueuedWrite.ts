@@ -10,8 +10,11 @@ export interface QueuedWrite<Payload extends object> {
   rowId(payload: Payload): string;
   /** The id of another record that the backend has to know first. */
   waitsFor?(payload: Payload): string | undefined;
-  /** Sends the write to the backend, and notes in the mirror what came of it. */
-  send(payload: Payload): Promise<void>;
+  /**
+   * Sends the write to the backend, and notes in the mirror what came of it. With `keep` it can leave something in the
+   * payload for the next try, in case no answer comes.
+   */
+  send(payload: Payload, keep: (fields: Partial<Payload>) => Promise<void>): Promise<void>;
 }
 
 /** The name of a kind of write, which no other kind has. */

@@ -7,9 +7,11 @@ import { BooksApi } from "../backend/BooksApi.ts";
 import { InkApi } from "../backend/InkApi.ts";
 import { ManualTocApi } from "../backend/ManualTocApi.ts";
 import { NotesApi } from "../backend/NotesApi.ts";
+import { PreferencesApi } from "../backend/PreferencesApi.ts";
 import { ReviewApi } from "../backend/ReviewApi.ts";
 import type { InkMarkBody } from "../backend/records/ink.ts";
 import type { Bookmark, Note, NoteUpdateBody } from "../backend/records/notes.ts";
+import type { ReadingPreferences } from "../backend/records/preferences.ts";
 import { VocabularyApi } from "../backend/VocabularyApi.ts";
 import { HybridBookmarksRepository as bookmarks } from "../bookmarks/HybridBookmarksRepository.ts";
 import { HybridBooksRepository as books } from "../books/HybridBooksRepository.ts";
@@ -319,6 +321,32 @@ test.each([
   if (lost > 1) await expect(upload()).rejects.toThrow();
   expect((await upload()).book?.title).toBe("Band 2");
   await expect(upload()).rejects.toMatchObject({ status: 409 });
+});
+
+test("what is chosen elsewhere after a choice here that got no answer stays chosen, and what isn't arrives", async () => {
+  const place = { bookId, page: 1, highlightedText: "Regen", startOffset: 0, endOffset: 5 };
+  const { note } = await notes.create({ ...place, title: "", note: "eins", color: "yellow" });
+  await PreferencesApi.putReadingPrefs({ fontSize: 18, readerTexture: "a" } as ReadingPreferences);
+  await PreferencesApi.putBookSettings(bookId, { fontSize: 18, readerTexture: "a" });
+  const chosen = async () => [
+    (await PreferencesApi.getReadingPrefs()).prefs,
+    (await PreferencesApi.getBookSettings(bookId)).prefs,
+    (await NotesApi.listByBook(bookId)).notes[0]?.color,
+  ];
+  backend.control!.answerNext({ path: "*", method: "PUT", lose: true, times: 10 });
+  const here = { fontSize: 20, readerTexture: "b" };
+  await preferences.putReadingPrefs(here as ReadingPreferences, Object.keys(here));
+  await preferences.putBookSettings(bookId, here, Object.keys(here));
+  await notes.update(note.id, { note: "eins", color: "blue" }, note);
+  await getOutboxProcessor().drain();
+  await backend.control!.reset();
+  expect(await chosen()).toEqual([here, here, "blue"]);
+  const there = { ...here, fontSize: 22 };
+  await PreferencesApi.putReadingPrefs(there as ReadingPreferences);
+  await PreferencesApi.putBookSettings(bookId, there);
+  await NotesApi.update(note.id, { note: "eins", color: "pink" });
+  await sendAll();
+  expect(await chosen()).toEqual([there, there, "pink"]);
 });
 
 test("a place that was taken offline gives way to where the book was read on elsewhere, and to nothing else", async () => {

@@ -2,7 +2,7 @@ import { PreferencesApi } from "../backend/PreferencesApi.ts";
 import type { BookOverrides, ReadingPreferences } from "../backend/records/preferences.ts";
 import { LOCAL_USER_ID, watchSession } from "../mirror/owner.ts";
 import { unlessGone } from "../outbox/deleteWrite.ts";
-import { mergeEdits } from "../outbox/mergeEdits.ts";
+import { editedFields, mergeEdits } from "../outbox/mergeEdits.ts";
 import type { QueuedWrite } from "../outbox/QueuedWrite.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 
@@ -10,6 +10,8 @@ import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 interface PrefsWrite<Prefs> {
   prefs: Prefs;
   edited?: string[];
+  /** What the account had when this was sent first. */
+  before?: Prefs;
 }
 
 interface BookWrite {
@@ -21,11 +23,12 @@ const putReadingPrefs: QueuedWrite<PrefsWrite<ReadingPreferences>> = {
   op: "putReadingPrefs",
   table: "hybrid_reading_prefs",
   rowId: () => LOCAL_USER_ID,
-  async send({ prefs, edited }) {
+  async send(write, keep) {
     const checkSession = watchSession();
-    const current = edited ? (await PreferencesApi.getReadingPrefs()).prefs : prefs;
+    const current = write.edited ? (await PreferencesApi.getReadingPrefs()).prefs : write.prefs;
+    if (!write.before) await keep({ before: current });
     checkSession();
-    await PreferencesApi.putReadingPrefs(mergeEdits(current, prefs, edited));
+    await PreferencesApi.putReadingPrefs(mergePrefs(current, write));
   },
 };
 
@@ -34,11 +37,12 @@ const ofBook = { domain: "preferences", table: "hybrid_book_settings", rowId: ({
 const putBookSettings: QueuedWrite<BookWrite & PrefsWrite<BookOverrides>> = {
   ...ofBook,
   op: "putBookSettings",
-  async send({ bookId, prefs, edited }) {
+  async send({ bookId, ...write }, keep) {
     const checkSession = watchSession();
-    const current = edited ? (await PreferencesApi.getBookSettings(bookId)).prefs : prefs;
+    const current = write.edited ? (await PreferencesApi.getBookSettings(bookId)).prefs : write.prefs;
+    if (!write.before) await keep({ before: current });
     checkSession();
-    await PreferencesApi.putBookSettings(bookId, mergeEdits(current, prefs, edited));
+    await PreferencesApi.putBookSettings(bookId, mergePrefs(current, write));
   },
 };
 
@@ -55,5 +59,18 @@ const deleteBookSettings: QueuedWrite<BookWrite> = {
     ]);
   },
 };
+
+/** Leaves alone what has changed in the account since the first try: that was the try itself, or somebody after it. */
+function mergePrefs<Prefs extends object>(
+  current: Prefs,
+  { prefs, edited, before = current }: PrefsWrite<Prefs>,
+): Prefs {
+  const settled: string[] = editedFields(before, current);
+  return mergeEdits(
+    current,
+    prefs,
+    edited?.filter((field) => !settled.includes(field)),
+  );
+}
 
 export const preferenceWrites = { putReadingPrefs, putBookSettings, deleteBookSettings };
