@@ -9,24 +9,29 @@ import { VocabularyApi } from "../backend/VocabularyApi.ts";
 import { HybridBookmarksRepository as bookmarks } from "../bookmarks/HybridBookmarksRepository.ts";
 import { HybridInkRepository as ink } from "../ink/HybridInkRepository.ts";
 import { HybridNotesRepository as notes } from "../notes/HybridNotesRepository.ts";
+import { HybridReviewRepository as review } from "../review/HybridReviewRepository.ts";
 import { newUuid } from "../sqlite/ids.ts";
+import type { MemoryDatabase } from "../sqlite/testing/memoryBridge.ts";
 import { HybridManualTocRepository as chapters } from "../toc/HybridManualTocRepository.ts";
 import { HybridVocabularyRepository as vocabulary } from "../vocabulary/HybridVocabularyRepository.ts";
 import { getOutbox } from "./Outbox.ts";
 import { getOutboxProcessor } from "./OutboxProcessor.ts";
 import { startWithBackend } from "./testing/startWithBackend.ts";
-import { createAccount, signIn, uploadBook } from "./testing/testAccount.ts";
+import { createAccount, signIn, type TestAccount, uploadBook } from "./testing/testAccount.ts";
 
 /** Steps of the sending after which something is done: within one answer of the database, and from one request to the next. */
 const MOMENTS = [0, 2, 4, 6, 8, 10, 11, 12, 13, 14, 16, 18, 20, 30, 40, 60, 80];
 const TURNS_OF_ONE_STEP = 20;
 
 let backend: LocalBackend;
+let memory: MemoryDatabase;
+let account: TestAccount;
 let bookId: string;
 
 beforeEach(async () => {
-  ({ backend } = await startWithBackend());
-  await signIn(backend.origin, await createAccount(backend.origin));
+  ({ backend, memory } = await startWithBackend());
+  account = await createAccount(backend.origin);
+  await signIn(backend.origin, account);
   bookId = await uploadBook("Band 1");
 });
 
@@ -102,4 +107,37 @@ test("a mark that is put back in whatever moment of its deletion is there", asyn
     await sendUntil(moment, () => ink.put(id, mark()));
   }
   expect(await listMarks()).toHaveLength(MOMENTS.length);
+});
+
+test("what is made on a bad line is there at the next start, when the program ends before the answer, and arrives once", async () => {
+  const graded = await addWord(9);
+  backend.control!.answerNext({ path: "*", method: "POST", delayMs: 500, times: 5 });
+  const cutOff = Promise.all([
+    addBookmark(1),
+    addChapter(1),
+    addNote(1),
+    addWord(1),
+    review.submitGrade({ entryId: graded, grade: "know" }),
+  ]);
+  const unsent = async () => (await getOutbox().list()).map(({ domain }) => domain).sort();
+  const kept = () => memory.database.select("SELECT 1 FROM outbox", []);
+  await expect.poll(async () => (await kept()).length).toBe(9);
+  expect(await unsent()).toEqual([]);
+
+  await signIn(backend.origin, account);
+  expect(await unsent()).toEqual(["bookmarks", "manual_toc", "notes", "review", "vocabulary"]);
+  await backend.control!.setOutage("refuse");
+  expect((await notes.listByBook(bookId)).notes).toHaveLength(1);
+  expect((await vocabulary.listByBook(bookId)).entries).toHaveLength(2);
+  await cutOff;
+  await backend.control!.reset();
+  await getOutboxProcessor().drain();
+  expect(await kept()).toEqual([]);
+  expect([await listBookmarks(), await listChapters(), await listNotes(), await listWords()]).toMatchObject([
+    [{ page: 1 }],
+    ["one"],
+    ["one"],
+    ["Regen", "Regen"],
+  ]);
+  expect((await VocabularyApi.listByBook(bookId)).entries.map(({ reviewCount }) => reviewCount).sort()).toEqual([0, 1]);
 });

@@ -18,6 +18,7 @@ import { failureKind } from "../outbox/failureKind.ts";
 import { pendingRowIds } from "../outbox/pendingWrites.ts";
 import { currentRowId } from "../outbox/temporaryRows.ts";
 import { trustedFailure } from "../outbox/trustedFailure.ts";
+import { keepWhileTried } from "../outbox/whileTried.ts";
 import { untilKept } from "../outbox/writesUnderWay.ts";
 import { isLocalOnlyId, isTempId, LOCAL_PREFIX, newUuid } from "../sqlite/ids.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
@@ -116,23 +117,29 @@ async function gradeNowOrLater({ entryId, grade }: GradeBody): Promise<void> {
   const requestId = newUuid();
   const id = currentRowId(entryId);
   // An entry that still waits to be created is unknown to the backend, so its grade waits, too.
-  if (!isTempId(id)) {
+  const waiting = { entryId: id, grade, requestId };
+  const forget = isTempId(id) ? undefined : keepWhileTried(reviewWrites.submitGrade, waiting, requestId);
+  if (forget) {
     try {
       const options = { headers: { "X-Request-Id": requestId }, timeoutMs: PATIENCE_MS };
       const next = await ReviewApi.submitGrade({ entryId: id, grade }, options);
       await mirrorTransaction(owner, async (tx) => {
+        await forget(tx);
         await keepDueEntry(tx, id);
         await writeReviewState(tx, id, next, new Date().toISOString());
       });
       return;
     } catch (error) {
       const failure = await trustedFailure(error);
+      const isRefused = failureKind(failure) === "refused";
+      if (isRefused) await mirrorTransaction(owner, forget);
       // An entry deleted elsewhere needs no grade any more.
       if (httpStatusOf(failure) === 404) return;
-      if (failureKind(failure) === "refused") throw failure;
+      if (isRefused) throw failure;
     }
   }
   await changeThroughOutbox({ askedBy: owner }, async (tx, queue) => {
+    await forget?.(tx);
     const rowId = currentRowId(entryId);
     await applyLocalGrade(tx, rowId, grade);
     await queue(reviewWrites.submitGrade, { entryId: rowId, grade, requestId });

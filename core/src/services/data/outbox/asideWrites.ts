@@ -1,5 +1,5 @@
-import { SET_ASIDE } from "../outbox/Outbox.ts";
 import type { TransactionHandle } from "../sqlite/SqliteHost.ts";
+import { SET_ASIDE } from "./Outbox.ts";
 
 /** The tables whose rows a waiting write may name. */
 const TABLES = ["hybrid_bookmarks", "hybrid_notes", "hybrid_ink", "hybrid_manual_toc", "hybrid_vocabulary"] as const;
@@ -11,13 +11,8 @@ const TABLES = ["hybrid_bookmarks", "hybrid_notes", "hybrid_ink", "hybrid_manual
 export async function setWritesAside(tx: TransactionHandle, accountId: string): Promise<void> {
   const aside = SET_ASIDE + accountId;
   for (const table of TABLES) {
-    const fields = (await columnsOf(tx, table)).map((column) => `'${column}', ${column}`);
-    await tx.run(
-      `INSERT INTO outbox (domain, op_type, payload, created_at)
-         SELECT ?, '${table}', json_object(${fields}), '' FROM ${table} WHERE id IN (
-           SELECT atom FROM outbox, json_each(iif(json_valid(payload), payload, '{}')) WHERE domain NOT LIKE '${SET_ASIDE}%')`,
-      [aside],
-    );
+    const named = `SELECT atom FROM outbox, json_each(iif(json_valid(payload), payload, '{}')) WHERE domain NOT LIKE '${SET_ASIDE}%'`;
+    await copyRowsAside(tx, aside, table, named);
   }
   await tx.run(
     `UPDATE outbox SET domain = ?, op_type = domain || ' ' || op_type WHERE domain NOT LIKE '${SET_ASIDE}%'`,
@@ -25,9 +20,36 @@ export async function setWritesAside(tx: TransactionHandle, accountId: string): 
   );
 }
 
+/** Sets one new row aside, with the write that creates it. */
+export async function setRowAside(
+  tx: TransactionHandle,
+  accountId: string,
+  table: (typeof TABLES)[number],
+  id: string,
+): Promise<void> {
+  await copyRowsAside(tx, SET_ASIDE + accountId, table, "?", [id]);
+  await tx.run(`DELETE FROM ${table} WHERE id = ?`, [id]);
+}
+
+async function copyRowsAside(
+  tx: TransactionHandle,
+  aside: string,
+  table: string,
+  ids: string,
+  params: string[] = [],
+): Promise<void> {
+  const fields = (await columnsOf(tx, table)).map((column) => `'${column}', ${column}`);
+  await tx.run(
+    `INSERT INTO outbox (domain, op_type, payload, created_at)
+       SELECT ?, '${table}', json_object(${fields}), '' FROM ${table} WHERE id IN (${ids})`,
+    [aside, ...params],
+  );
+}
+
 /** Puts back what `setWritesAside` has set aside for the account, whose mirror it is now. */
 export async function takeWritesBack(tx: TransactionHandle, accountId: string): Promise<void> {
   const aside = SET_ASIDE + accountId;
+  if ((await tx.queryAll("SELECT 1 FROM outbox WHERE domain = ? LIMIT 1", [aside])).length === 0) return;
   for (const table of TABLES) {
     const columns = await columnsOf(tx, table);
     await tx.run(
