@@ -2,6 +2,7 @@
 import { act } from "react";
 import { afterEach, beforeAll, expect, test, vi } from "vitest";
 import { loadMessages } from "#core/base/locale/messages.ts";
+import { platform } from "#core/base/registry/platform.ts";
 import type { Book } from "#core/data/backend/records/books.ts";
 import type { Note } from "#core/data/backend/records/notes.ts";
 import { setRepositories } from "#core/data/repositories.ts";
@@ -344,6 +345,26 @@ test("a note that is half written when the window closes is there at the next st
   act(() => void window.dispatchEvent(new Event("pagehide")));
   expect(useReaderDialogs.getState().inputs.note).toBeUndefined();
   expect(takeUnsavedNotes("local_a")).toEqual([expect.objectContaining({ note: "halb", startOffset: 7 })]);
+});
+
+test("a note is kept every few seconds while it is written, for a program that never gets to close", async () => {
+  vi.useFakeTimers();
+  const { storage } = platform;
+  const kept = () => JSON.parse(storage.get("corvane-unsaved-notes:") ?? "[]").map(({ note }: Note) => note);
+  render(<ReaderDialogs />);
+  act(() => useReaderDialogs.getState().open("note", input));
+  await act(() => vi.advanceTimersByTimeAsync(5000));
+  expect(kept()).toEqual([]);
+  for (const text of ["halb", "halb geschrieben"]) {
+    type(byTestId<HTMLTextAreaElement>("note-input-textarea"), text);
+    await act(() => vi.advanceTimersByTimeAsync(5000));
+    expect(kept()).toEqual([text]);
+  }
+  // Nobody saves it under its writer's hands.
+  expect(takeUnsavedNotes("local_a")).toEqual([]);
+  click(byTestId("note-cancel-btn"));
+  expect(kept()).toEqual([]);
+  vi.useRealTimers();
 });
 
 test("a note whose editor was closed and that is still on its way when the window closes is there at the next start, once", async () => {

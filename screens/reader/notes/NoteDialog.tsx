@@ -12,6 +12,7 @@ import { useFloatingWindow } from "#design/interaction/useFloatingWindow.ts";
 import { useLatest } from "#design/interaction/useLatest.ts";
 import { useTextSelection } from "../selection/useTextSelection.ts";
 import { NoteInputCard } from "./NoteInputCard.tsx";
+import { useKeptDraft } from "./useKeptDraft.ts";
 import { useNoteDraft } from "./useNoteDraft.ts";
 import { useSuddenEnd } from "./useSuddenEnd.ts";
 
@@ -57,6 +58,7 @@ export function NoteDialog({ input: asked, close, anchored = true }: NoteDialogP
     setShown({ input: asked, count: count + 1 });
     draft.begin(asked.existingNote);
   }, [asked]);
+  useKeptDraft(input, draft);
   useSuddenEnd(() => {
     if (draft.isUnsaved) keepNoteWhenClosing(input, draft.values);
     close();

@@ -19,6 +19,7 @@ import { useArmedDelete } from "#screens/common/useArmedDelete.ts";
 import { NoteInputCard } from "./NoteInputCard.tsx";
 import { NotesListItem } from "./NotesListItem.tsx";
 import "./notes.css";
+import { useKeptDraft } from "./useKeptDraft.ts";
 import { useNoteDraft } from "./useNoteDraft.ts";
 import { useSuddenEnd } from "./useSuddenEnd.ts";
 
@@ -82,8 +83,10 @@ function NoteRows({ notes, onSaveNote, onDeleteNote, onGoToPage }: NoteRowsProps
     if (isUnsaved && isBookOpen(edited.bookId)) void onSaveNote(edited, draft.values);
   });
   useEffect(() => () => leave.current(), [leave]);
+  const place = { text: "", existingNote: edited ?? undefined };
+  useKeptDraft(place, { ...draft, isUnsaved });
   useSuddenEnd(() => {
-    if (isUnsaved) keepNoteWhenClosing({ text: "", existingNote: edited }, draft.values);
+    if (isUnsaved) keepNoteWhenClosing(place, draft.values);
   });
   const paper = usePaper();
   const canNote = useReaderStore(({ book }) => isFullFeatureBook(book));

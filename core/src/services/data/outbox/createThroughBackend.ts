@@ -8,7 +8,7 @@ import { setRowAside } from "./asideWrites.ts";
 import { changeThroughOutbox } from "./changeThroughOutbox.ts";
 import type { CreateWrite } from "./createWrite.ts";
 import { failureKind, mayHaveArrived } from "./failureKind.ts";
-import { createOptions } from "./temporaryRows.ts";
+import { createOptions, forgetRow } from "./temporaryRows.ts";
 import { trustedFailure } from "./trustedFailure.ts";
 import { keepWhileTried } from "./whileTried.ts";
 import { untilKept } from "./writesUnderWay.ts";
@@ -49,11 +49,11 @@ async function createNowOrLater<Fields extends object, Answer>(
   }
   const owner = currentOwnerId();
   const tempId = newTempId(create.uuid);
-  const waiting = { tempId, ...fields, mayHaveArrived: true };
-  const forget = keepWhileTried(write, waiting, tempId, async (tx) => {
+  keepWhileTried(write, { tempId, ...fields, mayHaveArrived: true }, async (tx) => {
     await create.store(tx, create.standIn(tempId));
     await setRowAside(tx, owner, write.table, tempId);
   });
+  const forget = (tx: TransactionHandle) => forgetRow(tx, write.table, tempId);
   let answer: Answer;
   try {
     answer = await write.request(fields, { ...createOptions(tempId), timeoutMs: PATIENCE_MS });

@@ -4,6 +4,7 @@ import { isTempId } from "../sqlite/ids.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import type { SqlExecutor, TransactionHandle } from "../sqlite/SqliteHost.ts";
 import { mayHaveArrived } from "./failureKind.ts";
+import { forgetTried } from "./whileTried.ts";
 
 export type CreatedTable = "hybrid_bookmarks" | "hybrid_notes" | "hybrid_manual_toc" | "hybrid_vocabulary";
 
@@ -125,7 +126,8 @@ export async function removeUnsentRow(tx: TransactionHandle, table: CreatedTable
   return true;
 }
 
-async function forgetRow(tx: TransactionHandle, table: CreatedTable, tempId: string): Promise<void> {
-  await tx.run("DELETE FROM outbox WHERE instr(payload, ?) > 0", [JSON.stringify(tempId)]);
+/** Removes a row that the backend doesn't know under this id, with everything that waits for it. */
+export async function forgetRow(tx: TransactionHandle, table: CreatedTable, tempId: string): Promise<void> {
+  await forgetTried(tx, tempId);
   await tx.run(`DELETE FROM ${table} WHERE id = ?`, [tempId]);
 }

@@ -6,20 +6,23 @@ import type { QueuedWrite } from "./QueuedWrite.ts";
 
 /**
  * Keeps a write that is tried at once, since the program may end before the answer comes: its account finds it in the
- * outbox at the next start. Till then nobody else sees or sends it. `uuid` stands in no other write. The returned function
- * forgets the write, in the transaction that notes what came of it.
+ * outbox at the next start. Till then nobody sees or sends it. The transaction that notes what came of it has to call
+ * `forgetTried`, or `forgetRow` for a new row.
  */
 export function keepWhileTried<Payload extends object>(
   { domain, op }: QueuedWrite<Payload>,
   payload: Payload,
-  uuid: string,
   alsoKeep: (tx: TransactionHandle) => Promise<void> = async () => {},
-): (tx: TransactionHandle) => Promise<void> {
+): void {
   const owner = currentOwnerId();
   const kept = mirrorTransaction(owner, async (tx) => {
     await alsoKeep(tx);
     await Outbox.appendInTx(tx, SET_ASIDE + owner, `${domain} ${op}`, payload);
   });
   kept.catch((error: unknown) => clientLogger.warn("[hybrid] write not kept while it is tried", error, { domain, op }));
-  return (tx) => tx.run("DELETE FROM outbox WHERE instr(payload, ?) > 0", [uuid]);
+}
+
+/** Forgets the writes in which an id stands that no other write has. */
+export function forgetTried(tx: TransactionHandle, id: string): Promise<void> {
+  return tx.run("DELETE FROM outbox WHERE instr(payload, ?) > 0", [JSON.stringify(id)]);
 }

@@ -18,7 +18,7 @@ import { failureKind } from "../outbox/failureKind.ts";
 import { pendingRowIds } from "../outbox/pendingWrites.ts";
 import { currentRowId } from "../outbox/temporaryRows.ts";
 import { trustedFailure } from "../outbox/trustedFailure.ts";
-import { keepWhileTried } from "../outbox/whileTried.ts";
+import { forgetTried, keepWhileTried } from "../outbox/whileTried.ts";
 import { untilKept } from "../outbox/writesUnderWay.ts";
 import { isLocalOnlyId, isTempId, LOCAL_PREFIX, newUuid } from "../sqlite/ids.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
@@ -117,14 +117,13 @@ async function gradeNowOrLater({ entryId, grade }: GradeBody): Promise<void> {
   const requestId = newUuid();
   const id = currentRowId(entryId);
   // An entry that still waits to be created is unknown to the backend, so its grade waits, too.
-  const waiting = { entryId: id, grade, requestId };
-  const forget = isTempId(id) ? undefined : keepWhileTried(reviewWrites.submitGrade, waiting, requestId);
-  if (forget) {
+  if (!isTempId(id)) {
+    keepWhileTried(reviewWrites.submitGrade, { entryId: id, grade, requestId });
     try {
       const options = { headers: { "X-Request-Id": requestId }, timeoutMs: PATIENCE_MS };
       const next = await ReviewApi.submitGrade({ entryId: id, grade }, options);
       await mirrorTransaction(owner, async (tx) => {
-        await forget(tx);
+        await forgetTried(tx, requestId);
         await keepDueEntry(tx, id);
         await writeReviewState(tx, id, next, new Date().toISOString());
       });
@@ -132,14 +131,14 @@ async function gradeNowOrLater({ entryId, grade }: GradeBody): Promise<void> {
     } catch (error) {
       const failure = await trustedFailure(error);
       const isRefused = failureKind(failure) === "refused";
-      if (isRefused) await mirrorTransaction(owner, forget);
+      if (isRefused) await mirrorTransaction(owner, (tx) => forgetTried(tx, requestId));
       // An entry deleted elsewhere needs no grade any more.
       if (httpStatusOf(failure) === 404) return;
       if (isRefused) throw failure;
     }
   }
   await changeThroughOutbox({ askedBy: owner }, async (tx, queue) => {
-    await forget?.(tx);
+    await forgetTried(tx, requestId);
     const rowId = currentRowId(entryId);
     await applyLocalGrade(tx, rowId, grade);
     await queue(reviewWrites.submitGrade, { entryId: rowId, grade, requestId });

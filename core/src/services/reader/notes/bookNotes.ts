@@ -9,7 +9,7 @@ import { showReaderToast } from "../showReaderToast.ts";
 import { useReaderStore } from "../useReaderStore.ts";
 import { withChangesSince } from "../withChangesSince.ts";
 import { createNoteInDB, deleteNoteInDB, loadNotes, updateNoteInDB } from "./noteOps.ts";
-import { keepUnsavedNote, takeUnsavedNotes, type UnsavedNote } from "./unsavedNotes.ts";
+import { forgetDraft, keepDraft, keepUnsavedNote, takeUnsavedNotes, type UnsavedNote } from "./unsavedNotes.ts";
 
 /** What a note is written on: a passage of the page, or an existing note. */
 export interface NoteInput {
@@ -19,6 +19,8 @@ export interface NoteInput {
   rawRange?: { rawStart: number; rawEnd: number };
   existingNote?: Note;
 }
+
+export type NotePlace = Omit<NoteInput, "position">;
 
 /** What the reader enters in a note. */
 export interface NoteValues {
@@ -68,11 +70,22 @@ export async function saveNote(input: NoteInput, values: NoteValues): Promise<bo
  * Keeps a note until its book is opened again, because the window closes or the session has ended. A new note that is
  * being saved is kept with its id, so that it isn't there twice if it arrives.
  */
-export function keepNoteWhenClosing(input: Omit<NoteInput, "position">, values: NoteValues): void {
+export function keepNoteWhenClosing(input: NotePlace, values: NoteValues): void {
+  const note = noteToKeep(input, values);
+  if (note) keepUnsavedNote(note);
+}
+
+/** Keeps a note that is still being written. Gives a function that forgets it. */
+export function keepNoteDraft(input: NotePlace, values: NoteValues): () => void {
+  const note = noteToKeep(input, values);
+  if (note) keepDraft(note);
+  return () => note && forgetDraft(note);
+}
+
+function noteToKeep(input: NotePlace, values: NoteValues): UnsavedNote | null {
   const note = unsavedNote(input, values);
-  if (!note) return;
-  const onItsWay = beingCreated;
-  keepUnsavedNote(onItsWay && editedFields(onItsWay, note).length === 0 ? onItsWay : note);
+  const isOnItsWay = note && beingCreated && editedFields(beingCreated, note).length === 0;
+  return isOnItsWay ? beingCreated! : note;
 }
 
 /** Saves what an editor held when it was closed without giving it up. If that fails, it is kept for later. */
@@ -83,7 +96,7 @@ export async function keepNote(input: NoteInput, values: NoteValues): Promise<vo
   if (note) await storeUnsavedNote(note);
 }
 
-function unsavedNote(input: Omit<NoteInput, "position">, values: NoteValues): UnsavedNote | null {
+function unsavedNote(input: NotePlace, values: NoteValues): UnsavedNote | null {
   const { existingNote } = input;
   return existingNote ? { ...existingNote, ...values, shown: existingNote } : newNote(input, values);
 }
@@ -103,7 +116,7 @@ async function createNote(input: NoteInput, values: NoteValues): Promise<boolean
   }
 }
 
-function newNote({ text, rawRange }: Omit<NoteInput, "position">, values: NoteValues): NoteCreateBody | null {
+function newNote({ text, rawRange }: NotePlace, values: NoteValues): NoteCreateBody | null {
   const { book, currentPage, pageIndex } = useReaderStore.getState();
   if (!book || !rawRange) return null;
   const { rawStart, rawEnd } = rawRange;
