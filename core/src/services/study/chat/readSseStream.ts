@@ -14,7 +14,7 @@ interface ReadStream extends StreamedAnswer {
   unsaid: string;
 }
 
-/** A model that repeats itself without end is cut off. */
+/** A model that repeats itself without end is cut off, and so is an event that never ends. */
 const ANSWER_MAX_CHARS = 200_000;
 
 /**
@@ -31,7 +31,8 @@ export async function readSseStream(
   let buffer = "";
   let heard = "";
   try {
-    for (let chunk = await reader.read(); !chunk.done && heard.length < ANSWER_MAX_CHARS; chunk = await reader.read()) {
+    const isTooLong = () => Math.max(heard.length, buffer.length) >= ANSWER_MAX_CHARS;
+    for (let chunk = await reader.read(); !chunk.done && !isTooLong(); chunk = await reader.read()) {
       if (!heard && answer.unsaid.length < ANSWER_MAX_CHARS) answer.unsaid += chunk.value;
       const events = (buffer + chunk.value).split(/\r?\n\r?\n/);
       buffer = events.pop() ?? "";

@@ -116,10 +116,14 @@ test("a character and an event may come in two halves", async () => {
   });
 });
 
-test("a model that repeats itself without end is cut off", async () => {
-  const event = new TextEncoder().encode(
+test.each([
+  [
+    "a model that repeats itself",
     `data: ${JSON.stringify({ choices: [{ delta: { content: "so ".repeat(9999) } }] })}\n\n`,
-  );
+  ],
+  ["an event that goes on", `data: ${"so ".repeat(9999)}`],
+])("%s without end is cut off", async (_what, text) => {
+  const event = new TextEncoder().encode(text);
   let isCancelled = false;
   const body = new ReadableStream<Uint8Array<ArrayBuffer>>({
     pull: (controller) => controller.enqueue(event),
