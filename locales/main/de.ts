@@ -691,6 +691,7 @@ const de: MainCatalog = {
       "KI hat keine Analyse zurückgegeben — das Antwortformat könnte sich geändert haben; siehe Konsole",
     vocabMarkFailed: "Wort konnte nicht markiert werden",
     vocabUnmarkFailed: "Wortmarkierung konnte nicht entfernt werden",
+    bookGone: "Dieses Buch wurde auf einem anderen Computer gelöscht — darin lässt sich nichts mehr speichern.",
     noteSaveFailed: "Notiz nicht gespeichert — dein Text steht noch im Feld. Bitte erneut versuchen.",
     fixSaveFailed: "Absatz nicht gespeichert — dein Text steht noch im Feld. Bitte erneut versuchen.",
     reviewGradeFailed: "Diese Antwort wurde nicht gespeichert — die Karte kommt noch einmal.",

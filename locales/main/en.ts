@@ -685,6 +685,7 @@ const en = {
     llmEmptyAnalysis: "AI returned no analysis — the response format may have changed; check console for raw response",
     vocabMarkFailed: "Failed to mark word",
     vocabUnmarkFailed: "Failed to unmark word",
+    bookGone: "This book was deleted on another computer — nothing more can be saved in it.",
     noteSaveFailed: "Note not saved — your text is still in the box. Try again.",
     fixSaveFailed: "Paragraph not saved — your text is still in the box. Try again.",
     reviewGradeFailed: "That answer wasn't saved — the card will come back.",

@@ -690,6 +690,7 @@ const es: MainCatalog = {
     llmEmptyAnalysis: "La IA no devolvió análisis — el formato de respuesta puede haber cambiado; revisa la consola",
     vocabMarkFailed: "No se pudo marcar la palabra",
     vocabUnmarkFailed: "No se pudo desmarcar la palabra",
+    bookGone: "Este libro se eliminó en otro ordenador: ya no se puede guardar nada en él.",
     noteSaveFailed: "La nota no se guardó: tu texto sigue en el cuadro. Inténtalo de nuevo.",
     fixSaveFailed: "El párrafo no se guardó: tu texto sigue en el cuadro. Inténtalo de nuevo.",
     reviewGradeFailed: "Esa respuesta no se guardó: la tarjeta volverá a salir.",

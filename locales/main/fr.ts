@@ -690,6 +690,7 @@ const fr: MainCatalog = {
     llmEmptyAnalysis: "L'IA n'a renvoyé aucune analyse — le format de réponse a peut-être changé ; vérifiez la console",
     vocabMarkFailed: "Échec du marquage du mot",
     vocabUnmarkFailed: "Échec du retrait du marquage",
+    bookGone: "Ce livre a été supprimé sur un autre ordinateur — plus rien ne peut y être enregistré.",
     noteSaveFailed: "Note non enregistrée — votre texte est toujours dans le cadre. Réessayez.",
     fixSaveFailed: "Paragraphe non enregistré — votre texte est toujours dans le cadre. Réessayez.",
     reviewGradeFailed: "Cette réponse n'a pas été enregistrée — la carte reviendra.",

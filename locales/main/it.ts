@@ -695,6 +695,7 @@ const it: MainCatalog = {
       "L’IA non ha restituito alcuna analisi — il formato della risposta potrebbe essere cambiato; controlla la console per la risposta grezza",
     vocabMarkFailed: "Impossibile segnare la parola",
     vocabUnmarkFailed: "Impossibile togliere il segno alla parola",
+    bookGone: "Questo libro è stato eliminato su un altro computer — non vi si può più salvare nulla.",
     noteSaveFailed: "Nota non salvata — il testo è ancora nel riquadro. Riprova.",
     fixSaveFailed: "Paragrafo non salvato — il testo è ancora nel riquadro. Riprova.",
     reviewGradeFailed: "Questa risposta non è stata salvata — la scheda tornerà.",

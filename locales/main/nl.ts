@@ -687,6 +687,7 @@ const nl: MainCatalog = {
     llmEmptyAnalysis: "AI gaf geen analyse terug — het antwoordformaat is mogelijk veranderd; controleer de console",
     vocabMarkFailed: "Woord markeren mislukt",
     vocabUnmarkFailed: "Markering verwijderen mislukt",
+    bookGone: "Dit boek is op een andere computer verwijderd — er kan niets meer in worden opgeslagen.",
     noteSaveFailed: "Notitie niet opgeslagen — je tekst staat nog in het vak. Probeer het opnieuw.",
     fixSaveFailed: "Alinea niet opgeslagen — je tekst staat nog in het vak. Probeer het opnieuw.",
     reviewGradeFailed: "Dit antwoord is niet opgeslagen — de kaart komt nog terug.",

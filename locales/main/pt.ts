@@ -689,6 +689,7 @@ const pt: MainCatalog = {
     llmEmptyAnalysis: "A IA não retornou análise — o formato da resposta pode ter mudado; verifique o console",
     vocabMarkFailed: "Falha ao marcar a palavra",
     vocabUnmarkFailed: "Falha ao desmarcar a palavra",
+    bookGone: "Este livro foi excluído em outro computador — não é mais possível salvar nada nele.",
     noteSaveFailed: "A nota não foi salva — seu texto continua no quadro. Tente de novo.",
     fixSaveFailed: "O parágrafo não foi salvo — seu texto continua no quadro. Tente de novo.",
     reviewGradeFailed: "Essa resposta não foi salva — o cartão vai aparecer de novo.",

@@ -671,6 +671,7 @@ const zhHK: MainCatalog = {
     llmEmptyAnalysis: "AI 冇返回分析結果——回應格式可能有變，請查 console 嘅原始回應",
     vocabMarkFailed: "未能加入生詞本",
     vocabUnmarkFailed: "未能從生詞本移除",
+    bookGone: "這本書已在另一部電腦上刪除 —— 不能再在書裡儲存任何內容。",
     noteSaveFailed: "筆記未能儲存 —— 你寫的字還在框裡,請再試一次。",
     fixSaveFailed: "段落未能儲存 —— 你寫的字還在框裡,請再試一次。",
     reviewGradeFailed: "這次評分未能儲存 —— 這張卡會再出現。",

@@ -669,6 +669,7 @@ const zh: MainCatalog = {
     llmEmptyAnalysis: "AI 没有返回分析结果——响应格式可能有变，请在 console 查看原始响应",
     vocabMarkFailed: "加入生词本失败",
     vocabUnmarkFailed: "移出生词本失败",
+    bookGone: "这本书已在另一台电脑上删掉 —— 书里存不了新的内容了。",
     noteSaveFailed: "笔记没存上 —— 写的字还在框里,再存一次。",
     fixSaveFailed: "段落没存上 —— 写的字还在框里,再存一次。",
     reviewGradeFailed: "这次评分没存上 —— 这张卡还会再来。",

@@ -40,9 +40,9 @@ export async function prepareGoneBooks(
 }
 
 /** Whether the account doesn't have the book, also when it is asked again: a 404 may come from something in its place. */
-async function isGone(id: string): Promise<boolean> {
+export async function isGone(id: string, signal?: AbortSignal): Promise<boolean> {
   const isMissing = () =>
-    BooksApi.loadDetail(id).then(
+    BooksApi.loadDetail(id, false, { signal }).then(
       () => false,
       (error: unknown) => httpStatusOf(error) === 404,
     );

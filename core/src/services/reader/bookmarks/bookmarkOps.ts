@@ -18,6 +18,7 @@ import { isBookOpen } from "../isBookOpen.ts";
 import { ANCHOR_TEXT_MAX } from "../position/AnchorService.ts";
 import type { ReaderState } from "../readerState.ts";
 import { showReaderToast } from "../showReaderToast.ts";
+import { tellUnsaved } from "../tellUnsaved.ts";
 import { useReaderStore } from "../useReaderStore.ts";
 import { withChangesSince } from "../withChangesSince.ts";
 
@@ -67,7 +68,7 @@ export async function addBookmark(label: string, place = readerPlace()): Promise
     const status = httpStatusOf(error);
     analytics.track(BookmarkAddFail, { reason: ioFailReason(status) });
     clientLogger.report.error("[bookmarkOps] create non-ok", error, { bookId: book.id, status });
-    showReaderToast("toast.bookmarkSaveFailed");
+    void tellUnsaved(book.id, "toast.bookmarkSaveFailed");
     return false;
   } finally {
     if (isBookOpen(book.id)) setBookmarkSaving(false);

@@ -6,6 +6,7 @@ import { onPersonLeaves } from "#core/session/onPersonLeaves.ts";
 import { pageByRawOffset } from "#core/text/pages/pages.ts";
 import { isBookOpen } from "../isBookOpen.ts";
 import { showReaderToast } from "../showReaderToast.ts";
+import { tellUnsaved } from "../tellUnsaved.ts";
 import { useReaderStore } from "../useReaderStore.ts";
 import { withChangesSince } from "../withChangesSince.ts";
 import { createNoteInDB, deleteNoteInDB, loadNotes, updateNoteInDB } from "./noteOps.ts";
@@ -201,6 +202,7 @@ async function attempt(
     clientLogger.report.error(`[useNotes] ${what} failed`, error, about);
     return false;
   });
-  if (!isDone) showReaderToast(toast);
+  if (!isDone && about.bookId) void tellUnsaved(about.bookId, toast);
+  else if (!isDone) showReaderToast(toast);
   return isDone;
 }

@@ -2,6 +2,7 @@ import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
 import { isBookOpen } from "#core/reader/isBookOpen.ts";
 import { showReaderToast } from "#core/reader/showReaderToast.ts";
+import { tellUnsaved } from "#core/reader/tellUnsaved.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { withChangesSince } from "#core/reader/withChangesSince.ts";
 import { backfillRawStarts } from "./backfillRawStarts.ts";
@@ -43,7 +44,7 @@ export async function markWordIntoStore(payload: MarkPayload): Promise<void> {
   setVocabularyLoading(true);
   const entry = await markWordInVocabulary(book.id, currentPage?.pageNumber ?? 1, payload, replace);
   setVocabularyLoading(false);
-  if (!entry) showReaderToast("toast.vocabMarkFailed");
+  if (!entry) void tellUnsaved(book.id, "toast.vocabMarkFailed");
   else if (isBookOpen(book.id)) addVocabularyEntry(entry);
 }
 

@@ -133,7 +133,10 @@ test("a marked word is known in all its forms, unless it was taken out before th
   study.backend.answers[`POST ${PATH}`] = new Response("{}", { status: 422 });
   await markWordIntoStore(payload);
   expect(store()).toMatchObject({ vocabularyEntries: [], vocabularyLoading: false });
-  expect(store().toastMessage).toBe("Failed to mark word");
+  await expect.poll(() => store().toastMessage).toMatch("This book was deleted on another computer");
+  study.backend.answers["GET /api/v1/users/me/books"] = { book: {} };
+  await markWordIntoStore(payload);
+  await expect.poll(() => store().toastMessage).toBe("Failed to mark word");
 
   study.backend.answers[`POST ${PATH}`] = (body: object) => ({ entry: entry("new", body) });
   await markWordIntoStore(payload);
