@@ -125,6 +125,7 @@ function Headword({ headword, noun, hidden }: HeadwordProps) {
         {noun.article}
       </span>
       {shown(noun.noun)}
+      {noun.genderMark && <span className="vocab-word-plural">{noun.genderMark}</span>}
       {noun.plural && !hidden && (
         <span className="vocab-word-plural">{t("vocab.pluralShort", { form: noun.plural })}</span>
       )}

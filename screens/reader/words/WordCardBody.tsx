@@ -52,6 +52,7 @@ export function WordCardBody({ result, language, marked, children }: WordCardBod
       <WordCardPosRow>
         <WordCardPosDot />
         <WordCardPos pos={posCategory}>{posLabel(posCategory, useUiLocale()).label}</WordCardPos>
+        {noun?.genderMark && <WordCardInflection>{noun.genderMark}</WordCardInflection>}
         {plural && <WordCardInflection>{t("review.pluralLabel", { form: plural })}</WordCardInflection>}
       </WordCardPosRow>
       <WordCardGloss>{meaning}</WordCardGloss>

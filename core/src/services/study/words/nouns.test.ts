@@ -51,6 +51,20 @@ test.each([
   expect([...new Set(written.map((noun) => withoutArticles(noun, language)))]).toEqual(["Xyz"]);
 });
 
+test("where the article doesn't tell the gender, a mark does", () => {
+  const marks = [
+    ["fr", "eau", "f"],
+    ["fr", "homme", "m"],
+    ["fr", "rue", "f"],
+    ["es", "agua", "f"],
+    ["it", "zio", "m"],
+    ["fr", "eau", "l'"],
+  ].map(([language = "", lemma = "", gender]) => {
+    return readNoun(lemma, { posCategory: "noun", nounInfo: { gender } }, language)?.genderMark;
+  });
+  expect(marks).toEqual(["f.", "m.", "", "f.", "", ""]);
+});
+
 test("a word of another kind gets no article, whatever is said of its gender", () => {
   expect(readNoun("essen", { posCategory: "verb", nounInfo: { gender: "das" } }, "de")).toBeUndefined();
 });

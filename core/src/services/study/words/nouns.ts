@@ -13,12 +13,17 @@ export interface Noun {
   /** The article, such as "der" or "l'". */
   article: string;
   gender: Gender;
+  /** "f." where the article doesn't tell the gender, as in "l'eau"; empty where it does. */
+  genderMark: string;
   /** The noun without its article. */
   noun: string;
   /** The noun as a dictionary prints it: "der Tisch", "l'eau". */
   headword: string;
   plural: string;
 }
+
+/** As dictionaries print them, in any language. */
+const GENDER_MARKS: Readonly<Record<Gender, string>> = { masculine: "m.", feminine: "f.", neuter: "n.", unknown: "" };
 
 interface KnownWord {
   posCategory: string | null;
@@ -34,5 +39,13 @@ export function readNoun(lemma: string, { posCategory, nounInfo }: KnownWord, la
   const noun = withoutArticles(stripLeadingArticle(lemma, mark), language);
   const article = articleOf(noun, mark, language);
   if (!article) return undefined;
-  return { article, gender: genderOfArticle(mark), noun, headword: withArticle(article, noun), plural: textOf(plural) };
+  const known = genderOfArticle(mark);
+  return {
+    article,
+    gender: known,
+    genderMark: genderOfArticle(article) === known ? "" : GENDER_MARKS[known],
+    noun,
+    headword: withArticle(article, noun),
+    plural: textOf(plural),
+  };
 }
