@@ -141,4 +141,15 @@ test("a model is tried out with a sentence in the language that is read, or a Ge
   };
   expect(await sentenceFor("nl", "en")).toMatch(/^Hij stond/);
   expect(await sentenceFor("ar", "en")).toMatch(/^Er stand/);
+  // Nothing can be translated into its own language.
+  expect(await sentenceFor("en", "en")).toMatch(/^Er stand/);
+  expect(await sentenceFor("de", "de")).toMatch(/^He stood/);
+});
+
+test("a model that takes no system text can be tried out, too", async () => {
+  server.answer("Translate", "He stood.");
+  expect(await verify(server.origin, "gemma-2-9b-it", "de", "en")).toMatchObject({
+    ok: true,
+    translation: "He stood.",
+  });
 });

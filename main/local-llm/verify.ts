@@ -1,5 +1,6 @@
 import type { LocalVerifyResult } from "#bridge/CorvaneBridge.ts";
 import { answerText } from "#core/study/llm/call/answerText.ts";
+import { refusesSystemText } from "#core/study/llm/call/refusesSystemText.ts";
 import { promptLanguage } from "#core/study/llm/prompts/languageNames.ts";
 import { proxyChat } from "./proxyChat.ts";
 
@@ -25,7 +26,7 @@ export async function verify(
   sourceLang: string,
   targetLang: string,
 ): Promise<LocalVerifyResult> {
-  const language = sourceLang in SAMPLES ? (sourceLang as keyof typeof SAMPLES) : "de";
+  const [language = "en"] = [sourceLang, "de"].filter(isSampled).filter((known) => known !== targetLang);
   const sourceText = SAMPLES[language];
   const startedAt = performance.now();
   const latencyMs = () => Math.round(performance.now() - startedAt);
@@ -39,14 +40,16 @@ export async function verify(
   }
 }
 
+function isSampled(language: string): language is keyof typeof SAMPLES {
+  return language in SAMPLES;
+}
+
 async function chatOnce(baseUrl: string, model: string, system: string, prompt: string): Promise<string> {
-  const messages = [
-    { role: "system", content: system },
-    { role: "user", content: prompt },
-  ];
-  const { status, body } = await proxyChat(`${baseUrl}/v1/chat/completions`, {
-    body: JSON.stringify({ model, temperature: 0.1, messages }),
-  });
+  const question = { role: "user", content: prompt };
+  const ask = (...messages: object[]) =>
+    proxyChat(`${baseUrl}/v1/chat/completions`, { body: JSON.stringify({ model, temperature: 0.1, messages }) });
+  const first = await ask({ role: "system", content: system }, question);
+  const { status, body } = first.status > 299 && refusesSystemText(first.body) ? await ask(question) : first;
   if (status < 200 || status > 299) throw new Error(`HTTP ${status}`);
   // Some runtimes answer with an empty text when they don't have the model.
   if (!body.trim()) throw new Error("EMPTY_RESPONSE_BODY");

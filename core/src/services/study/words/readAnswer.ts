@@ -18,6 +18,13 @@ export function listOf(value: unknown): unknown[] {
   return typeof value === "object" ? Object.values(value) : [value];
 }
 
+/** What stands in the place of a form that a word doesn't have. */
+const NO_FORM = /^(?:[^\p{L}\p{N}]*|null|none|n\/a|unknown|\(?no plural\)?)$/iu;
+
+export function formOf(text: string): string {
+  return NO_FORM.test(text) ? "" : text;
+}
+
 /** Enough for a few words. */
 const TEXT_MAX_CHARS = 200;
 

@@ -1,6 +1,6 @@
 import { fieldsOf } from "#core/base/json/fieldsOf.ts";
 import type { VerbTable } from "#core/data/backend/records/vocabulary.ts";
-import { listOf, textOf } from "./readAnswer.ts";
+import { formOf, listOf, textOf } from "./readAnswer.ts";
 import { verbPersons } from "./verbGrammar.ts";
 
 /** No language has more tenses or persons than this. */
@@ -24,11 +24,11 @@ export function readVerbTable(table: unknown, language: string): Conjugation {
   const heads = names ?? (Array.isArray(conjugation) ? [] : Object.keys(fieldsOf(conjugation)));
   const tenses = cellsOf(heads).map((tense) => textOf(tense));
   const persons = verbPersons(language);
-  const lists = cellsOf(conjugation).map((list) => cellsOf(list).map(formOf));
+  const lists = cellsOf(conjugation).map((list) => cellsOf(list).map(formIn));
   // Other models give a list per person, and not one per tense.
   const isByPerson = lists.length > tenses.length && lists.every(({ length }) => length === tenses.length);
   const ofTenses = isByPerson ? tenses.map((_tense, at) => lists.map((list) => list[at] ?? "")) : lists;
-  return { tenses, forms: ofTenses.map((forms) => withoutPersons(forms, persons)), perfekt: formOf(perfekt) };
+  return { tenses, forms: ofTenses.map((forms) => withoutPersons(forms, persons)), perfekt: formIn(perfekt) };
 }
 
 /** The table as it may be remembered; undefined for one without a single form. */
@@ -54,8 +54,8 @@ function cellsOf(value: unknown): unknown[] {
 }
 
 /** The form in a cell, which may be a record such as {"person": "yo", "form": "hablo"}. */
-function formOf(cell: unknown): string {
-  const form = textOf(listOf(cell).at(-1));
+function formIn(cell: unknown): string {
+  const form = formOf(textOf(listOf(cell).at(-1)));
   return DESCRIPTION.test(form) ? "" : form;
 }
 

@@ -3,7 +3,7 @@ import { isSameWord } from "#core/base/language/words.ts";
 import { normalizePos } from "#core/data/vocabulary/partsOfSpeech.ts";
 import type { LookupResult } from "#core/reader/readerState.ts";
 import { withoutArticles } from "./articles.ts";
-import { listOf, textOf } from "./readAnswer.ts";
+import { formOf, listOf, textOf } from "./readAnswer.ts";
 import { soundVerbTable } from "./readVerbTable.ts";
 import { saysNothing } from "./saysNothing.ts";
 
@@ -11,8 +11,6 @@ const WORD_MAX_CHARS = 100;
 const MEANING_MAX_CHARS = 1000;
 const SENTENCE_MAX_CHARS = 5000;
 const MAX_FORMS = 500;
-/** What stands in the place of a form that a word doesn't have. */
-const NO_FORM = /^(?:[^\p{L}\p{N}]*|null|none|n\/a|unknown|\(?no plural\)?)$/iu;
 /** "to go (the past" */
 const HALF_SAID = /[,:;(]$|\([^)]*$/;
 
@@ -42,10 +40,7 @@ export function readWord(
     isSound &&= [value ?? ""].flat().every(isWhole) && text.length < maxChars;
     return text;
   };
-  const readForm = (value: unknown) => {
-    const form = read(value);
-    return NO_FORM.test(form) ? "" : form;
-  };
+  const readForm = (value: unknown) => formOf(read(value));
 
   const tag = read(pos);
   const category = normalizePos(read(posCategory) || tag);

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { dividedVerb, readVerbTable } from "./readVerbTable.ts";
+import { dividedVerb, readVerbTable, soundVerbTable } from "./readVerbTable.ts";
 import { splitVerbEnding } from "./splitVerbEnding.ts";
 
 test.each([
@@ -44,6 +44,11 @@ test.each([
   expect(forms).toEqual([shown.split(", ")]);
   // A table is remembered without the persons, and has to read the same again.
   expect(readVerbTable({ tenses, conjugation: forms }, language).forms).toEqual(forms);
+});
+
+test("the table of a word that has none isn't remembered", () => {
+  const table = { tenses: ["Present", "Past"], conjugation: [["N/A", "-"], ["none"]], perfekt: "N/A" };
+  expect(soundVerbTable(table, "de")).toBeUndefined();
 });
 
 test("a table that goes by persons is turned round", () => {

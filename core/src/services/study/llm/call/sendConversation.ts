@@ -2,6 +2,7 @@ import type { HostLlmResponse } from "#core/base/registry/hostLlmTransport.ts";
 import { llmHttpError } from "../failures/llmErrors.ts";
 import type { ChatMessage } from "../types.ts";
 import { explainNetworkError } from "./explainNetworkError.ts";
+import { refusesSystemText } from "./refusesSystemText.ts";
 import { type RequestOptions, requestBody } from "./requestBody.ts";
 import { llmRequestHeaders, type ResolvedEndpoint } from "./resolveEndpoint.ts";
 
@@ -17,9 +18,6 @@ interface ConversationRequest {
   body: string;
 }
 
-/** How some models of a reader's own server say that their template has no place for the system's text. */
-const NO_SYSTEM_TEXT = /system role|only user and assistant roles/i;
-
 /** Puts a conversation to the provider by `post`. Fails with the reason where there is no answer. */
 export async function sendConversation<Answer extends HostLlmResponse>(
   { target, apiKey, messages, ...options }: Conversation,
@@ -32,7 +30,7 @@ export async function sendConversation<Answer extends HostLlmResponse>(
   });
   if (answer.ok) return answer;
   const failure = await refusal(answer, target.endpoint, apiKey);
-  if (!NO_SYSTEM_TEXT.test(failure.message) || messages.every(({ role }) => role !== "system")) throw failure;
+  if (!refusesSystemText(failure.message) || messages.every(({ role }) => role !== "system")) throw failure;
   const withoutSystem = messages.map(({ role, content }) => ({ role: role === "system" ? "user" : role, content }));
   return sendConversation({ target, apiKey, messages: withoutSystem, ...options }, post);
 }
