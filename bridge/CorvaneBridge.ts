@@ -10,6 +10,7 @@ export interface CorvaneBridge {
   localLlm: LocalLlmBridge;
   covers: CoversBridge;
   tts: TtsBridge;
+  downloads: DownloadsBridge;
 }
 
 export type Unsubscribe = () => void;
@@ -19,6 +20,11 @@ export type LogLevel = "debug" | "info" | "warn" | "error";
 export interface LogBridge {
   /** Writes a line without waiting for it; a failure is never reported. */
   write(level: LogLevel, args: unknown[]): void;
+}
+
+export interface DownloadsBridge {
+  /** Hears of each file that the page lets its reader save. */
+  onDone(callback: (download: { path: string; isSaved: boolean }) => void): Unsubscribe;
 }
 
 export type SqliteValue = string | number | null | Uint8Array;

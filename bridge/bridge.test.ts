@@ -68,7 +68,7 @@ test("each operation asks on the channel of its name, with everything that it is
 
 test("whoever listens hears what is told, until they have had enough", () => {
   const subscriptions = operations.filter(({ verb }) => verb.startsWith("on"));
-  expect(subscriptions).toHaveLength(5);
+  expect(subscriptions).toHaveLength(6);
   for (const { group, verb, run } of subscriptions) {
     const heard = vi.fn();
     const stop = run(heard) as () => void;

@@ -66,6 +66,9 @@ const corvane: CorvaneBridge = {
     onPrebakeProgress: (callback) => subscribe("tts:prebakeProgress", callback),
     onChapterReady: (callback) => subscribe("tts:chapterReady", callback),
   },
+  downloads: {
+    onDone: (callback) => subscribe("downloads:done", callback),
+  },
 };
 
 contextBridge.exposeInMainWorld("corvane", corvane);

@@ -1,9 +1,9 @@
 import { EventEmitter } from "node:events";
-import { copyFile, rename, rm } from "node:fs/promises";
+import { rm, writeFile } from "node:fs/promises";
 import type { DownloadItem as ElectronDownloadItem } from "electron";
 import { ShellEvent } from "./ShellEvent.ts";
 
-/** A file that the browser saves under a name of its own; when complete it moves to where the listener wants it. */
+/** A file that a page lets its reader save. The listener says where. */
 export class DownloadItem extends EventEmitter implements Pick<ElectronDownloadItem, "getFilename" | "setSavePath"> {
   readonly #filename: string;
   #savePath = "";
@@ -19,19 +19,14 @@ export class DownloadItem extends EventEmitter implements Pick<ElectronDownloadI
     this.#savePath = path;
   }
 
-  async finish(file: string, completed: boolean): Promise<void> {
-    this.emit("done", new ShellEvent(), completed ? await move(file, this.#savePath) : "cancelled");
-  }
-}
-
-async function move(from: string, to: string): Promise<"completed" | "interrupted"> {
-  try {
-    // A file can't be renamed to a place on another disk.
-    await rename(from, to).catch(() => copyFile(from, to));
-    return "completed";
-  } catch {
-    return "interrupted";
-  } finally {
-    await rm(from, { force: true });
+  async save(content: Uint8Array): Promise<void> {
+    try {
+      await writeFile(this.#savePath, content);
+      this.emit("done", new ShellEvent(), "completed");
+    } catch {
+      // The disk may have become full halfway. Where there is no such folder, nothing is there to be removed.
+      await rm(this.#savePath, { force: true }).catch(() => {});
+      this.emit("done", new ShellEvent(), "interrupted");
+    }
   }
 }

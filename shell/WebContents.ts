@@ -9,6 +9,7 @@ import { forwardPageEvents } from "./forwardPageEvents.ts";
 import { type Channel, openChannel, type Sender } from "./ipcMain.ts";
 import { preloadSource } from "./page/preloadSource.ts";
 import { emitEvent } from "./ShellEvent.ts";
+import { defaultSession } from "./session.ts";
 
 export interface PageOptions {
   preload: string | undefined;
@@ -132,6 +133,7 @@ export class WebContents
     const [first, ...others] = args;
     if (kind === "preload-error") emitEvent(this, "preload-error", {}, this.#options.preload, first);
     else if (kind === "leave") this.allowsNavigation(`${first}`, false);
+    else if (kind === "download") void defaultSession.download(this, `${first}`, others[0] as Uint8Array);
     else if (kind === "open") this.#refuseWindow(fromWeb(`${first}`), `${others[0]}`, `${others[1]}`);
     else this.emit(`page-${kind}`, ...args);
   }

@@ -1,5 +1,3 @@
-import { mkdirSync, realpathSync } from "node:fs";
-import { join } from "node:path";
 import { toWeb } from "./addresses.ts";
 import type { DevTools } from "./browser/DevTools.ts";
 import { type Look, lastLook, rememberLook } from "./browser/lastLook.ts";
@@ -103,10 +101,8 @@ async function connect(launchOptions: HostOptions): Promise<Browser> {
   const browser = await launchBrowser(launchOptions);
   running = browser;
   const { devTools } = browser;
-  // The browser may not see the link that its profile is.
-  const downloads = join(realpathSync(launchOptions.profile), "downloads");
-  mkdirSync(downloads, { recursive: true });
-  defaultSession.watchDownloads(devTools, downloads);
+  // The page's own downloads come another way. Nothing else is to leave files on this computer.
+  devTools.tell("Browser.setDownloadBehavior", { behavior: "deny" });
   requests = new Requests(devTools, defaultSession.webRequest, {
     pageAddress: (frameId) => hosted.get(frameId)?.webContents.address,
     allowsNavigation: (frameId, url, redirected) =>

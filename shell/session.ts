@@ -1,6 +1,4 @@
 import { EventEmitter } from "node:events";
-import { join } from "node:path";
-import type { DevTools } from "./browser/DevTools.ts";
 import { DownloadItem } from "./DownloadItem.ts";
 import { emitEvent } from "./ShellEvent.ts";
 import { WebRequest } from "./WebRequest.ts";
@@ -10,26 +8,10 @@ class Session extends EventEmitter {
   onHooksChanged = () => {};
   readonly webRequest = new WebRequest(() => this.onHooksChanged());
 
-  /** Tells the program of downloads. The files arrive in `folder` first. */
-  watchDownloads(devTools: DevTools, folder: string): void {
-    const items = new Map<string, DownloadItem>();
-    devTools.on("Browser.downloadWillBegin", ({ guid, suggestedFilename }) => {
-      const item = new DownloadItem(suggestedFilename);
-      items.set(guid, item);
-      if (!emitEvent(this, "will-download", {}, item)) devTools.tell("Browser.cancelDownload", { guid });
-    });
-    devTools.on("Browser.downloadProgress", ({ guid, state, filePath }) => {
-      if (state === "inProgress") return;
-      const item = items.get(guid);
-      items.delete(guid);
-      // A tool on the debugging port may have chosen another folder.
-      void item?.finish(filePath ?? join(folder, guid), state === "completed");
-    });
-    devTools.tell("Browser.setDownloadBehavior", {
-      behavior: "allowAndName",
-      downloadPath: folder,
-      eventsEnabled: true,
-    });
+  /** Saves a file of a page as the program says, unless the program refuses. */
+  async download(page: object, filename: string, content: Uint8Array): Promise<void> {
+    const item = new DownloadItem(filename);
+    if (emitEvent(this, "will-download", {}, item, page)) await item.save(content);
   }
 }
 

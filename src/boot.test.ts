@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
+import type { DownloadsBridge } from "#bridge/CorvaneBridge.ts";
 import { getApiOrigin } from "#core/base/registry/apiOrigin.ts";
 import { getCoverService } from "#core/base/registry/coverService.ts";
 import { defaultFontId, findFont } from "#core/base/registry/fontLookup.ts";
@@ -34,10 +35,18 @@ getSqliteSentenceStore().deleteUnused = async () => void done.push("pages delete
 getOutboxProcessor().trigger = () => void done.push("writes sent");
 
 let memory: MemoryDatabase;
+let onDownload: Parameters<DownloadsBridge["onDone"]>[0];
 const tracked: unknown[] = [];
 
 beforeAll(async () => {
   memory = installMemoryDatabase();
+  const downloads: DownloadsBridge = {
+    onDone(callback) {
+      onDownload = callback;
+      return () => {};
+    },
+  };
+  Object.assign((globalThis as { corvane?: object }).corvane!, { downloads });
   document.head.innerHTML = '<meta name="corvane-backend-origin" content="https://books.test">';
   localStorage.setItem("corvane-translation-config", "sealed keys");
   localStorage.setItem(SESSION_TOKEN_KEY, "Ida's");
@@ -100,6 +109,18 @@ test("whoever signs out takes their keys along, and a deleted book its pages and
   expect(localStorage.getItem("corvane-translation-config")).toBeNull();
   cleanAfterBook("local_1");
   await expect.poll(() => done).toEqual(expect.arrayContaining(["pages deleted", "voice of local_1 deleted"]));
+});
+
+test("whoever saves a file learns where it is, or that it isn't there", () => {
+  const said = [true, false].map((isSaved) => {
+    onDownload({ path: "/home/ida/Downloads/card.png", isSaved });
+    const { toastMessage, toastTone } = useReaderStore.getState();
+    return [toastMessage, toastTone];
+  });
+  expect(said).toEqual([
+    ["Saved\n/home/ida/Downloads/card.png", "plain"],
+    ["Failed to save\n/home/ida/Downloads/card.png", "error"],
+  ]);
 });
 
 test("a reader whose database can't be opened is told", async () => {

@@ -36,6 +36,7 @@ import { useRouterUrlLocation } from "./adapters/useRouterUrlLocation.ts";
 import { readBackendOrigin } from "./backendOrigin.ts";
 import { leaveFieldInTime } from "./leaveFieldInTime.ts";
 import { reportDatabaseFailure } from "./reportDatabaseFailure.ts";
+import { reportDownloads } from "./reportDownloads.ts";
 import { desktopRepositories } from "./repositories.ts";
 
 setApiOrigin(readBackendOrigin());
@@ -75,6 +76,7 @@ setTimeout(async () => {
 export const localeReady = hydrateLocale();
 
 leaveFieldInTime();
+reportDownloads();
 registerOutboxHandlers();
 installOutboxTriggers();
 watchReading(useReaderStore);

@@ -1,5 +1,7 @@
+import { mkdirSync } from "node:fs";
 import { basename } from "node:path";
 import { app, session } from "electron";
+import { pushEvent } from "../ipc/pushEvent.ts";
 import { mainLogger } from "../log/mainLogger.ts";
 import { freePath } from "./freePath.ts";
 
@@ -8,13 +10,20 @@ const held = new Set<string>();
 
 /** Saves what the page downloads to the Downloads folder, without a dialog and never over another file. */
 export function registerDownloadHandler(): void {
-  session.defaultSession.on("will-download", (_event, item) => {
-    const target = freePath(app.getPath("downloads"), basename(item.getFilename()), held);
+  session.defaultSession.on("will-download", (_event, item, page) => {
+    const folder = app.getPath("downloads");
+    try {
+      mkdirSync(folder, { recursive: true });
+    } catch {
+      // The download will fail, which the page is told.
+    }
+    const target = freePath(folder, basename(item.getFilename()), held);
     held.add(target);
     item.setSavePath(target);
     item.once("done", (_doneEvent, state) => {
       held.delete(target);
       mainLogger.info("[downloads] done", { target, state });
+      if (state !== "cancelled") pushEvent(page, "downloads:done", { path: target, isSaved: state === "completed" });
     });
   });
 }

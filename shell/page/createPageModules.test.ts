@@ -141,7 +141,6 @@ test.each<[string, string, MouseEventInit & { type?: string }, Message[]]>([
   ["a link with ⌘", "https://a.test/", { metaKey: true }, [["open", "https://a.test/", "", ""]]],
   ["the wheel on a link", "https://a.test/", { type: "auxclick", button: 1 }, [["open", "https://a.test/", "", ""]]],
   ["the right button on a link", "mailto:a@corvane.test", { type: "auxclick", button: 2 }, []],
-  ["a file to save", 'media://a/b" download="', {}, []],
   ["what the page does itself", 'mailto:a@corvane.test" data-handled="', {}, []],
 ])("%s is left to the program or the browser", async (_what, href, { type = "click", ...press }, messages) => {
   document.body.innerHTML = `<p><a href="${href}"><b>there</b></a></p>`;
@@ -152,6 +151,19 @@ test.each<[string, string, MouseEventInit & { type?: string }, Message[]]>([
   await Promise.resolve();
   expect(sent).toEqual(messages);
   if (messages.length > 0) expect(event.defaultPrevented).toBe(true);
+});
+
+test("a file to save goes to the shell, from a link on the page or one that is nowhere", async () => {
+  window.fetch = async (address) => new Response(`content of ${address}`);
+  document.body.innerHTML = '<a href="https://a.test/one" download="one.txt"><b>save</b></a>';
+  document.querySelector("b")!.click();
+  const link = Object.assign(document.createElement("a"), { href: "https://a.test/two", download: "two.txt" });
+  link.click();
+  const file = (name: string) => [
+    ...["download", `${name}.txt`],
+    new TextEncoder().encode(`content of https://a.test/${name}`),
+  ];
+  await expect.poll(() => sent).toEqual([file("one"), file("two")]);
 });
 
 test("only where something is written does the right button open the browser's menu", () => {

@@ -120,6 +120,18 @@ export function createPageModules(settings: PageSettings, codec: Codec) {
     },
   });
 
+  // Files to save are given to the shell, since the browser would announce them at the edge of the window.
+  const save = async ({ href, download }: HTMLAnchorElement) => {
+    const answer = await window.fetch(href);
+    post("download", download || "download", new Uint8Array(await answer.arrayBuffer()));
+  };
+  const plainClick = HTMLAnchorElement.prototype.click;
+  HTMLAnchorElement.prototype.click = function click() {
+    // Nobody but the link itself hears of a click outside the document.
+    if (this.isConnected || !this.hasAttribute("download")) plainClick.call(this);
+    else void save(this);
+  };
+
   // Links to new windows are given to the shell, before the browser opens a window or asks about one.
   window.open = (url = "about:blank", name = "", features = "") => {
     post("open", new URL(url, document.baseURI).href, name, features);
@@ -127,7 +139,12 @@ export function createPageModules(settings: PageSettings, codec: Codec) {
   };
   const followLink = (event: MouseEvent) => {
     const link = event.composedPath().find((node) => node instanceof HTMLAnchorElement && node.href);
-    if (event.defaultPrevented || !(link instanceof HTMLAnchorElement) || link.hasAttribute("download")) return;
+    if (event.defaultPrevented || !(link instanceof HTMLAnchorElement)) return;
+    if (link.hasAttribute("download")) {
+      event.preventDefault();
+      void save(link);
+      return;
+    }
     const newWindow =
       (link.target && !/^_(self|top|parent)$/i.test(link.target)) ||
       event.button === 1 ||
