@@ -1,3 +1,4 @@
+import { useLayoutEffect, useRef } from "react";
 import { mergeClassNames } from "#design/foundations/markup.ts";
 import type { SpellDrillControl } from "./useSpellDrill.ts";
 
@@ -14,19 +15,44 @@ interface DrillInputProps {
 }
 
 export function DrillInput({ questionKey, expected, article, drill, label, testId, className }: DrillInputProps) {
+  const field = useRef<HTMLInputElement>(null);
+  useLayoutEffect(() => {
+    const input = field.current;
+    // A right answer takes its field away: the next one is gone on with.
+    return () => {
+      if (input && input === document.activeElement) fieldAfter(input)?.focus();
+    };
+  }, []);
+  const typed = drill.answers.typed[questionKey] ?? "";
   return (
     <input
+      ref={field}
       data-testid={testId}
       className={mergeClassNames("verb-input", className)}
       placeholder="..."
       aria-label={label}
       autoComplete="off"
       spellCheck={false}
-      value={drill.answers.typed[questionKey] ?? ""}
+      value={typed}
       onChange={(event) => drill.type(questionKey, event.target.value)}
       onKeyDown={(event) => {
-        if (event.key === "Enter" && !event.nativeEvent.isComposing) drill.check(questionKey, expected, article);
+        const isEntered = event.key === "Enter" && !event.nativeEvent.isComposing;
+        // An Enter too many after the last answer isn't a wrong one here.
+        if (isEntered && typed !== "") drill.check(questionKey, expected, article);
       }}
     />
   );
+}
+
+const fieldsIn = (part: Element | null) => [...(part?.querySelectorAll<HTMLInputElement>(".verb-input") ?? [])];
+
+export function focusFirstField(part: Element | null): void {
+  fieldsIn(part)[0]?.focus();
+}
+
+/** The next field of the same part of speech, or the first after the last. */
+function fieldAfter(input: HTMLInputElement): HTMLInputElement | undefined {
+  const fields = fieldsIn(input.closest("section"));
+  const at = fields.indexOf(input);
+  return [...fields.slice(at + 1), ...fields.slice(0, at)][0];
 }

@@ -187,7 +187,8 @@ test("each known form of each verb is asked for until it is typed, and a part of
 test("a noun that is asked for shows its article and meaning, not itself, until it is typed; a verb's table opens and closes", async () => {
   const meaning = "m Wald · 森林";
   const noun = { baseForm: "der Wald", nounInfo: { gender: "der", plural: "Wälder" }, meaning };
-  words = [wordOf("Wald", "noun", noun), wordOf("gehen", "verb", { verbTable: tableOf("gehe", "gehst") })];
+  words = [wordOf("Wald", "noun", noun), wordOf("Baum", "noun")];
+  words.push(wordOf("gehen", "verb", { verbTable: tableOf("gehe", "gehst") }));
   await open("/vocabulary/b");
   const card = () => byTestId("vocab-card-Wald").textContent;
   expect(card()).toMatch(/der.*Wald.*Wälder.*m Wald森林/);
@@ -197,12 +198,16 @@ test("a noun that is asked for shows its article and meaning, not itself, until 
   expect(card()).toMatch(/der.*m Wald/);
   expect(card()?.replace("m Wald", "")).not.toMatch(/Wald|Wälder/);
   const field = byTestId<HTMLInputElement>("spell-input-Wald");
+  expect(document.activeElement).toBe(field);
   type(field, "Wald");
   // This Enter ends a word of an input method, and not the answer.
   press(field, "Enter", { isComposing: true });
   expect(field.isConnected).toBe(true);
   press(field, "Enter");
   expect(card()).toMatch(/der.*Wald.*Wälder/);
+  expect(document.activeElement).toBe(byTestId("spell-input-Baum"));
+  press(byTestId("spell-input-Baum"), "Enter");
+  expect(document.querySelector(".vocab-word-missed")).toBeNull();
 
   const hasTable = () => document.querySelector("[data-testid=verb-drill-table]") !== null;
   click(byTestId("verb-expand-gehen"));
