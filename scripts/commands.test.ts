@@ -107,6 +107,26 @@ test.skipIf(process.platform === "win32")(
   },
 );
 
+test.skipIf(process.platform === "win32")(
+  "packages are installed anew when those of this computer are missing, under a newer Node if need be",
+  () => {
+    // Where an old npm was at work, or on another system.
+    const native = { version: "1.0.0", optional: true, os: [process.platform], cpu: [process.arch] };
+    const installed = { "node_modules/a": { version: "1.0.0" } };
+    const lock = JSON.stringify({ packages: { ...installed, "node_modules/native": native } });
+    write("package-lock.json", lock);
+    write("bin/npm", '#!/bin/sh\necho "npm $1" >> asked\n');
+    expect(run("scripts/start.mjs")).toMatchObject({
+      status: 1,
+      asked: ["npm ci", "npm ci"],
+      said: expect.stringContaining("Please install a newer Node"),
+    });
+    write("bin/npm", '#!/bin/sh\necho "npm $1" >> asked\ncp package-lock.json node_modules/.package-lock.json\n');
+    write("shell/run.ts", "");
+    expect(run("scripts/start.mjs")).toMatchObject({ status: 0, asked: ["bridge", "main", "npm ci", "ui"] });
+  },
+);
+
 test.skipIf(process.platform === "win32").each([
   ["", 0, "17 passed, 0 failed"],
   ["biome", 1, "16 passed, 1 failed"],
