@@ -13,12 +13,15 @@ export interface GradeRowProps {
   size?: "compact" | "wide";
   paper?: "light" | "night";
   className?: string;
+  /** The name by which the tour points at it. */
+  tourKey?: string;
 }
 
-export function GradeRow({ grades, size = "compact", paper, className }: GradeRowProps) {
+export function GradeRow({ grades, size = "compact", paper, className, tourKey }: GradeRowProps) {
   return (
     <div
       data-testid="grade-row"
+      data-tour-target={tourKey}
       className={mergeClassNames("grade-row", className)}
       data-size={size}
       data-paper={usePaperOr(paper) ?? "light"}

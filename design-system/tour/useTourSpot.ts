@@ -36,7 +36,9 @@ export function useTourSpot(card: RefObject<HTMLElement | null>, candidates: rea
       setMeasured((before) => (JSON.stringify(before) === JSON.stringify(next) ? before : next));
     };
     measure();
-    return observeLayout(measure, [card.current, ...latest.current.map(({ target }) => elementOf(target))]);
+    // The layer is as large as the window: targets that come later move with that, too.
+    const layer = frameOf(card.current);
+    return observeLayout(measure, [layer, card.current, ...latest.current.map(({ target }) => elementOf(target))]);
   }, [card, key]);
   return measured;
 }

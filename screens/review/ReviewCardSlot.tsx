@@ -60,6 +60,7 @@ function ReviewGradeBar({ onGrade }: { onGrade: (grade: ReviewGrade) => void }) 
   return (
     <GradeRow
       size="compact"
+      tourKey="grades"
       grades={[
         {
           tone: "again",
