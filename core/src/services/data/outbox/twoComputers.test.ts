@@ -347,6 +347,14 @@ test("what is chosen elsewhere after a choice here that got no answer stays chos
   await NotesApi.update(note.id, { note: "eins", color: "pink" });
   await sendAll();
   expect(await chosen()).toEqual([there, there, "pink"]);
+
+  backend.control!.answerNext({ path: "*", method: "DELETE", lose: true, times: 10 });
+  await preferences.deleteBookSettings(bookId);
+  await getOutboxProcessor().drain();
+  await backend.control!.reset();
+  await PreferencesApi.putBookSettings(bookId, { fontSize: 24 });
+  await sendAll();
+  expect((await PreferencesApi.getBookSettings(bookId)).prefs).toEqual({ fontSize: 24 });
 });
 
 test("a place that was taken offline gives way to where the book was read on elsewhere, and to nothing else", async () => {

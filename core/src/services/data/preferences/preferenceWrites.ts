@@ -46,11 +46,18 @@ const putBookSettings: QueuedWrite<BookWrite & PrefsWrite<BookOverrides>> = {
   },
 };
 
-const deleteBookSettings: QueuedWrite<BookWrite> = {
+const deleteBookSettings: QueuedWrite<BookWrite & Pick<PrefsWrite<BookOverrides>, "before">> = {
   ...ofBook,
   op: "deleteBookSettings",
-  async send({ bookId }) {
-    await unlessGone(() => PreferencesApi.deleteBookSettings(bookId));
+  async send({ bookId, before }, keep) {
+    const checkSession = watchSession();
+    await unlessGone(async () => {
+      const { prefs } = await PreferencesApi.getBookSettings(bookId);
+      if (!before) await keep({ before: prefs });
+      checkSession();
+      // What was chosen since the first try is somebody else's.
+      if (editedFields(before ?? prefs, prefs).length === 0) await PreferencesApi.deleteBookSettings(bookId);
+    });
     const host = await loadSqliteHost();
     // Settings that were made since then aren't marked as deleted, and have a write of their own.
     await host.run("DELETE FROM hybrid_book_settings WHERE user_id = ? AND book_id = ? AND deleted = 1", [
