@@ -30,8 +30,10 @@ export function usePlaceElsewhere(bookId: string): void {
   }, [bookId]);
 }
 
-/** Whether another page would take away what the reader has selected or is writing. */
+/** Whether another page would take away what the reader has selected, is writing or hears. */
 function isReaderBusy(): boolean {
   const isTyping = document.activeElement?.matches("input, textarea, [contenteditable]");
-  return isTyping || !interactionAllows("turnPage") || window.getSelection()?.isCollapsed === false;
+  const isListening = document.querySelector("audio")?.paused === false;
+  const hasSelection = window.getSelection()?.isCollapsed === false;
+  return isTyping || isListening || hasSelection || !interactionAllows("turnPage");
 }
