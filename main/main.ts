@@ -5,6 +5,7 @@ import { backendOrigin } from "./backendOrigin.ts";
 import { chooseDataFolder } from "./chooseDataFolder.ts";
 import { registerCoverHandlers } from "./covers/registerCoverHandlers.ts";
 import { registerDownloadHandler } from "./downloads/registerDownloadHandler.ts";
+import { followProxy } from "./followProxy.ts";
 import { registerLocalLlmHandlers } from "./local-llm/registerLocalLlmHandlers.ts";
 import { mainLogger } from "./log/mainLogger.ts";
 import { registerLogHandlers } from "./log/registerLogHandlers.ts";
@@ -18,6 +19,7 @@ import { registerUpdaterHandlers } from "./updater/registerUpdaterHandlers.ts";
 import { createMainWindow } from "./window/createMainWindow.ts";
 
 chooseDataFolder();
+followProxy();
 // The page's storage holds the session. Without this it may reach the disk a minute late, and a crash signs the reader out.
 app.commandLine.appendSwitch("enable-aggressive-domstorage-flushing");
 // A page that has just laid out a book would keep as much memory for the next one, and that of workers which have ended.

@@ -120,9 +120,12 @@ test("a window opens in its size in the middle of the screen, and the next time 
   await expect.poll(second.bounds).toMatchObject({ left: 2050, top: 100 });
 });
 
-test("a window that is larger than the screen begins in its corner, where it can be moved", async () => {
+test("a window that is larger than the screen fills it, and opens so the next time", async () => {
+  const screen = { left: 2000, top: 0, width: 1000, height: 800 };
   const { bounds } = await start({ width: 1200, height: 900 });
-  await expect.poll(bounds).toMatchObject({ left: 2000, top: 0, width: 1200 });
+  await expect.poll(bounds).toMatchObject({ ...screen, windowState: "maximized" });
+  const later = await start({ width: 1200, height: 900, show: false });
+  await expect.poll(later.bounds).toMatchObject({ width: 1000, height: 800 });
 });
 
 test("the window that the browser opens while the program gets ready becomes its first", async () => {

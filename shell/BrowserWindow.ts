@@ -3,11 +3,13 @@ import type { BrowserWindowConstructorOptions, BrowserWindow as ElectronBrowserW
 import { setPageScheme } from "./addresses.ts";
 import type { DevTools, Protocol } from "./browser/DevTools.ts";
 import type { Look } from "./browser/lastLook.ts";
-import { hostPage, isInPlace, keepLook, openWindow } from "./host.ts";
+import { hostPage, isInPlace, keepLook, lastSize, openWindow } from "./host.ts";
 import { emitEvent } from "./ShellEvent.ts";
 import { WebContents } from "./WebContents.ts";
 
 const FIRST_PAINT_PATIENCE_MS = 2000;
+/** Some desktops put one above the window's own height. */
+const TITLE_BAR_HEIGHT = 40;
 
 export class BrowserWindow
   extends EventEmitter
@@ -63,7 +65,8 @@ export class BrowserWindow
   async #place(devTools: DevTools, sessionId: string, targetId: string): Promise<void> {
     const { windowId, bounds } = await devTools.send("Browser.getWindowForTarget", { targetId });
     this.#target.resolve({ devTools, sessionId, targetId, windowId });
-    if (bounds.width !== this.#size.width || bounds.height !== this.#size.height) await this.#setBounds(this.#size);
+    const { width, height } = lastSize() ?? this.#size;
+    if (bounds.width !== width || bounds.height !== height) await this.#setBounds({ width, height });
     // If the desktop has pulled the hidden window into a corner of the screen, it is shown at once.
     if (!isInPlace()) this.show();
   }
@@ -93,13 +96,19 @@ export class BrowserWindow
     const expression = "[screen.availLeft, screen.availTop, screen.availWidth, screen.availHeight]";
     const { result } = await devTools.send("Runtime.evaluate", { expression, returnByValue: true }, sessionId);
     const [left, top, availableWidth, availableHeight] = result.value as [number, number, number, number];
-    const { width, height } = this.#size;
-    const place: [number, number] = [
-      left + Math.max(0, Math.round((availableWidth - width) / 2)),
-      top + Math.max(0, Math.round((availableHeight - height) / 2)),
-    ];
-    keepLook({ place, size: [width, height] });
-    await this.#setBounds({ left: place[0], top: place[1] });
+    const size = {
+      width: Math.min(this.#size.width, availableWidth),
+      height: Math.min(this.#size.height, availableHeight),
+    };
+    const place = {
+      left: left + Math.round((availableWidth - size.width) / 2),
+      top: top + Math.round((availableHeight - size.height) / 2),
+    };
+    keepLook({ place: [place.left, place.top], size: [size.width, size.height] });
+    await this.#setBounds({ ...place, ...size });
+    // On a laptop with large text, its foot could lie under a panel or its title bar above the screen.
+    const isTight = this.#size.width > availableWidth || this.#size.height + TITLE_BAR_HEIGHT > availableHeight;
+    if (isTight) await this.#setBounds({ windowState: "maximized" });
   }
 
   focus(): void {

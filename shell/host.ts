@@ -70,6 +70,12 @@ export function isInPlace(): boolean {
   return !options || options.headless || lastLook(options.profile).place !== undefined;
 }
 
+/** The size that the window had when it was last seen. */
+export function lastSize(): { width: number; height: number } | undefined {
+  const [width, height] = (options && !options.headless && lastLook(options.profile).size) || [];
+  return width && height ? { width, height } : undefined;
+}
+
 /** Remembers how the window looks, so that the next one opens like it. */
 export function keepLook(look: Look): void {
   if (options) rememberLook(options.profile, look);
