@@ -120,6 +120,9 @@ async function connect(launchOptions: HostOptions): Promise<Browser> {
     if (ground) {
       const [r, g, b] = ground;
       devTools.tell("Emulation.setDefaultBackgroundColorOverride", { color: { r, g, b } }, sessionId);
+      // That ends when the blank page is left, which is still seen until the program's page is drawn.
+      const source = `(${paintBlankPage})("rgb(${ground})")`;
+      devTools.tell("Page.addScriptToEvaluateOnNewDocument", { source, runImmediately: true }, sessionId);
     }
     devTools.tell("Runtime.runIfWaitingForDebugger", undefined, sessionId);
     // Only windows that were asked for are kept. Keys and menus of the browser can open others.
@@ -140,6 +143,14 @@ async function connect(launchOptions: HostOptions): Promise<Browser> {
   const filter = [{ type: "page" }, { exclude: true }];
   devTools.tell("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter });
   return browser;
+}
+
+/** Runs in the page. */
+function paintBlankPage(colour: string): void {
+  if (location.protocol !== "data:") return;
+  const paint = () => document.documentElement?.style.setProperty("background", colour);
+  paint();
+  addEventListener("DOMContentLoaded", paint);
 }
 
 function matchWindows(devTools: DevTools): void {
