@@ -1,4 +1,5 @@
 import { useLayoutEffect } from "react";
+import { useActiveFixParagraph } from "#core/reader/fix/useParagraphFixStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { displayRangeToDomRange, indexTextNodes } from "#core/text/pages/pageGeometry.ts";
 import { pageRawToDisplay } from "#core/text/pages/pages.ts";
@@ -12,6 +13,7 @@ export function LitPassage(): null {
   const paragraphs = useReaderStore((state) => passage && state.classifiedParagraphs);
   const markedWords = useReaderStore((state) => passage && state.markedWordsMap);
   const notes = useReaderStore((state) => passage && state.readingNotes);
+  const fixedParagraph = useActiveFixParagraph();
   // biome-ignore lint/correctness/useExhaustiveDependencies: with these the page gets new elements
   useLayoutEffect(() => {
     const root = page && curlHost()?.querySelector(".reader-content");
@@ -20,6 +22,6 @@ export function LitPassage(): null {
     const range = displayRangeToDomRange(indexTextNodes(root), start, end);
     if (range) CSS.highlights.set("lit-passage", new Highlight(range));
     return () => void CSS.highlights.delete("lit-passage");
-  }, [passage, page, paragraphs, markedWords, notes]);
+  }, [passage, page, paragraphs, markedWords, notes, fixedParagraph]);
   return null;
 }
