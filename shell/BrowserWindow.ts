@@ -3,7 +3,7 @@ import type { BrowserWindowConstructorOptions, BrowserWindow as ElectronBrowserW
 import { setPageScheme } from "./addresses.ts";
 import type { DevTools, Protocol } from "./browser/DevTools.ts";
 import type { Look } from "./browser/lastLook.ts";
-import { hostPage, isInPlace, keepLook, lastSize, openWindow } from "./host.ts";
+import { formerLook, hostPage, keepLook, openWindow } from "./host.ts";
 import { emitEvent } from "./ShellEvent.ts";
 import { WebContents } from "./WebContents.ts";
 
@@ -65,10 +65,11 @@ export class BrowserWindow
   async #place(devTools: DevTools, sessionId: string, targetId: string): Promise<void> {
     const { windowId, bounds } = await devTools.send("Browser.getWindowForTarget", { targetId });
     this.#target.resolve({ devTools, sessionId, targetId, windowId });
-    const { width, height } = lastSize() ?? this.#size;
+    const look = formerLook();
+    const [width, height] = look?.size ?? [this.#size.width, this.#size.height];
     if (bounds.width !== width || bounds.height !== height) await this.#setBounds({ width, height });
     // If the desktop has pulled the hidden window into a corner of the screen, it is shown at once.
-    if (!isInPlace()) this.show();
+    if (look && !look.place) this.show();
   }
 
   /** Called when the window is gone. */
@@ -92,6 +93,7 @@ export class BrowserWindow
   }
 
   async #moveIntoSight(): Promise<void> {
+    if (!formerLook()) return;
     const { devTools, sessionId } = await this.#target.promise;
     const expression = "[screen.availLeft, screen.availTop, screen.availWidth, screen.availHeight]";
     const { result } = await devTools.send("Runtime.evaluate", { expression, returnByValue: true }, sessionId);

@@ -65,15 +65,9 @@ export function openWindow(window: HostedWindow): void {
     });
 }
 
-/** Whether the window opened in its last place, where it stays, or can't be seen at all. */
-export function isInPlace(): boolean {
-  return !options || options.headless || lastLook(options.profile).place !== undefined;
-}
-
-/** The size that the window had when it was last seen. */
-export function lastSize(): { width: number; height: number } | undefined {
-  const [width, height] = (options && !options.headless && lastLook(options.profile).size) || [];
-  return width && height ? { width, height } : undefined;
+/** How the window looked when it was last seen, unless nobody can see it. */
+export function formerLook(): Look | undefined {
+  return options && !options.headless ? lastLook(options.profile) : undefined;
 }
 
 /** Remembers how the window looks, so that the next one opens like it. */

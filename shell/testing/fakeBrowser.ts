@@ -20,7 +20,7 @@ export function writeBrowser(path: string, version = 156): string {
     const hasPipes = [3, 4].every((fd) => fs.fstatSync(fd).isFIFO());
     fs.writeFileSync("${path}.started", JSON.stringify({ pid: process.pid, args: process.argv.slice(1), colours, hasPipes }));
     const end = () => { fs.writeFileSync("${path}.ended", ""); process.exit(); };
-    const say = (message) => fs.writeSync(4, JSON.stringify(message) + "\\0");
+    const say = (message) => fs.write(4, JSON.stringify(message) + "\\0", () => {});
     let rest = "";
     fs.createReadStream("", { fd: 3, encoding: "utf8" }).on("error", () => {}).on("close", end).on("data", (text) => {
       const messages = (rest + text).split("\\0");
