@@ -1,6 +1,7 @@
-import type { ReactNode, Ref } from "react";
+import { type ReactNode, type Ref, useEffect, useState } from "react";
 import { flagAttr } from "../foundations/markup.ts";
 import { usePaper, usePaperOr } from "../foundations/PaperContext.ts";
+import { listenForEscape } from "../interaction/escapeKey.ts";
 import { SettingsControls } from "../settings/SettingsControls.tsx";
 
 export interface ProviderChoice {
@@ -152,9 +153,28 @@ export interface ApiHelpPopProps {
   ref?: Ref<HTMLDivElement>;
 }
 
+/** Help that is shown while its label is under the pointer or has the focus. */
 export function ApiHelp({ label, ...pop }: ApiHelpPopProps & { label: string }) {
+  const [isOpen, setOpen] = useState(false);
+  useEffect(() => {
+    if (!isOpen) return;
+    // The key closes nothing else: the dialog around the help may hold what was typed.
+    return listenForEscape({ onEscape: () => setOpen(false), exclusive: true });
+  }, [isOpen]);
   return (
-    <div className="ai-help-tip" data-testid="api-help" data-paper={usePaper()}>
+    // biome-ignore lint/a11y/noStaticElementInteractions: only the help inside is used
+    <div
+      className="ai-help-tip"
+      data-testid="api-help"
+      data-paper={usePaper()}
+      data-open={flagAttr(isOpen)}
+      onMouseEnter={() => setOpen(true)}
+      onFocus={() => setOpen(true)}
+      onMouseLeave={({ currentTarget }) => setOpen(currentTarget.contains(document.activeElement))}
+      onBlur={({ currentTarget, relatedTarget }) =>
+        setOpen(currentTarget.contains(relatedTarget) || currentTarget.matches(":hover"))
+      }
+    >
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the focus opens what hangs below */}
       <span className="ai-help" tabIndex={0}>
         <span className="ai-help-icon" aria-hidden="true" />

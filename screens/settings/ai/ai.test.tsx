@@ -11,6 +11,7 @@ import type { CapabilityTestRun } from "#core/study/llm/capability/useCapability
 import { getTranslationConfig, saveTranslationConfig } from "#core/study/llm/config/translationConfig.ts";
 import { llmError, llmHttpError } from "#core/study/llm/failures/llmErrors.ts";
 import { DEFAULT_TRANSLATION_CONFIG, type TranslationConfig } from "#core/study/llm/types.ts";
+import { listenForEscape } from "#design/interaction/escapeKey.ts";
 import { CapabilityTest } from "#design/onboarding/CapabilityTest.tsx";
 import { byTestId, click, render, settle, setWindowWidth, type } from "#design/testing/render.ts";
 import { changeMainProvider, connectCloudProvider, modelOf, providersOffered } from "./aiConfig.ts";
@@ -171,8 +172,27 @@ test("in a small window the provider is chosen from a list, which says what spea
   expect(names.filter((name) => name?.includes("·"))).toEqual(["DeepSeek · Recommended", "Local model · On-device"]);
   click(byTestId("provider-selector-option-openai"));
   expect(picker()).toMatch(/OpenAI.*cheap and fast$/);
-  // The help says where each provider hands out keys.
+});
+
+test("the help says where each provider hands out keys, and Escape closes it alone", async () => {
+  const closed: string[] = [];
+  await open();
+  onTestFinished(listenForEscape({ onEscape: () => closed.push("dialog"), exclusive: true }));
+  click(byTestId("llm-enable-on"));
   expect(byTestId("api-help-pop").textContent).toContain("Groqconsole.groq.com (free)");
+  const label = byTestId("api-help").querySelector<HTMLElement>("[tabindex]")!;
+  act(() => label.focus());
+  const pressEscape = () => {
+    act(
+      () =>
+        void document.body.dispatchEvent(
+          new KeyboardEvent("keydown", { key: "Escape", bubbles: true, cancelable: true }),
+        ),
+    );
+    return ["open" in byTestId("api-help").dataset, ...closed];
+  };
+  expect("open" in byTestId("api-help").dataset).toBe(true);
+  expect([pressEscape(), pressEscape()]).toEqual([[false], [false, "dialog"]]);
 });
 
 test("the models at a typed address are found and put to use", async () => {
