@@ -24,8 +24,9 @@ export function layOutParagraph(
       for (let lineCount = 0; ; lineCount += 1) {
         while ((ends[from + lines.length] ?? Number.POSITIVE_INFINITY) <= lineStart) lines.push(lineCount);
         if (lineCount >= room || from + lines.length === sentences.length) return lines;
-        const isFirst = lineStart === 0 || text.charAt(lineStart - 1) === "\n";
-        const ownIndent = isVerse ? (isFirst ? indent : 0) : (indents[lineCount] ?? 0);
+        const isLineOfVerse = lineCount === 0 || text.charAt(lineStart - 1) === "\n";
+        // A line of verse that is wider than the page goes on further in.
+        const ownIndent = isVerse ? (isLineOfVerse ? indent : 2 * indent) : (indents[lineCount] ?? 0);
         const lineEnd = nextLine(lineStart, maxWidth - ownIndent);
         if (lineEnd === undefined) return undefined;
         lineStart = lineEnd;

@@ -9,8 +9,8 @@ const INITIAL_LETTERS = 3;
 const STYLES = `
   .reader-probe-content { font: 400 10px / ${LINE_PX}px Book; }
   .el-para, .el-chapter-head { margin-top: 0px; margin-bottom: 0px; }
-  .el-para[data-indent], .el-para[data-lines] { text-indent: 20px; }
-  .el-para[data-lines] { margin-top: 10px; margin-bottom: 10px; }
+  .el-para[data-indent] { text-indent: 20px; }
+  .el-para[data-lines] { margin-top: 10px; margin-bottom: 10px; padding-left: 40px; text-indent: -20px; }
   .el-chapter-head { margin-bottom: ${LINE_PX}px; }`;
 
 /**
@@ -57,6 +57,7 @@ function lineLetters(paragraph: HTMLElement): number {
 }
 
 interface ParagraphStyle {
+  padding: number;
   indent: number;
   above: number;
   below: number;
@@ -69,11 +70,11 @@ function styleOf(paragraph: HTMLElement): ParagraphStyle {
   const kind = [paragraph.className, ...paragraph.getAttributeNames()].join(" ");
   let style = styles.get(kind);
   if (!style) {
-    const { textIndent, marginTop, marginBottom } = getComputedStyle(paragraph);
-    const [indent, above, below] = [textIndent, marginTop, marginBottom].map(
+    const { paddingLeft, textIndent, marginTop, marginBottom } = getComputedStyle(paragraph);
+    const [padding, indent, above, below] = [paddingLeft, textIndent, marginTop, marginBottom].map(
       (length) => Number.parseFloat(length) || 0,
     );
-    style = { indent, above, below } as ParagraphStyle;
+    style = { padding, indent, above, below } as ParagraphStyle;
     styles.set(kind, style);
   }
   return style;
@@ -109,10 +110,10 @@ function placesOf(paragraph: HTMLElement): LetterPlace[] {
 }
 
 function placeLetters(paragraph: HTMLElement, most: number): LetterPlace[] {
-  const indent = styleOf(paragraph).indent / LETTER_PX;
+  const { padding, indent } = styleOf(paragraph);
   const hasInitial = paragraph.querySelector(".el-drop-cap") !== null;
   const startOf = (line: number, isFirst: boolean) =>
-    hasInitial && line * LINE_PX < INITIAL_PX ? INITIAL_LETTERS : isFirst ? indent : 0;
+    hasInitial && line * LINE_PX < INITIAL_PX ? INITIAL_LETTERS : (padding + (isFirst ? indent : 0)) / LETTER_PX;
   let line = 0;
   let x = startOf(0, true);
   return Array.from((paragraph.lastChild as Text).data, (letter, at) => {
