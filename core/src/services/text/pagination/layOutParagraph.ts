@@ -15,12 +15,14 @@ export function layOutParagraph(
 ): PrepareParagraph {
   return (sentences) => {
     const { text, starts, ends } = joinSentences(sentences);
-    const isVerse = isSetInLines(text);
+    const lastLineFeed = isSetInLines(text) ? text.trimEnd().lastIndexOf("\n") : -1;
     const nextLine = breakLines(text);
 
     return (from, indents, room) => {
       const lines: number[] = [];
       let lineStart = starts[from] as number;
+      // The last line of verse is drawn like prose when a page begins within it.
+      const isVerse = lineStart <= lastLineFeed;
       for (let lineCount = 0; ; lineCount += 1) {
         while ((ends[from + lines.length] ?? Number.POSITIVE_INFINITY) <= lineStart) lines.push(lineCount);
         if (lineCount >= room || from + lines.length === sentences.length) return lines;

@@ -56,7 +56,8 @@ test("a paragraph tells for each sentence that fits how many lines there are up 
     { maxWidth: LINE, indent: 2 },
     breaker().breakLines,
   )(["One \u200Ctwo.\n", "A. ", "B \u200Cc d e f. ", "G."]);
-  expect(layOut(0, [2], 9)).toEqual([1, 2, 3, 3]);
+  // The last line goes on further in, where there is no room for "G."
+  expect(layOut(0, [2], 9)).toEqual([1, 2, 3, 4]);
   expect(layOut(0, [2], 2)).toEqual([1, 2]);
   expect(layOut(2, [], 9)).toEqual([1, 2]);
   // The space after a paragraph may reach below the page.

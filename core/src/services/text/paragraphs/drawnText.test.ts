@@ -3,7 +3,7 @@ import { setHeadingPlaces } from "../chapters/headingPlaces.ts";
 import { enrichText } from "../enrichment/enrichText.ts";
 import { withoutFillers } from "../sentences/authorsMarks.ts";
 import { buildClassifiedParagraphsFromSentences } from "./classifiedParagraphs.ts";
-import { drawnTexts } from "./drawnText.ts";
+import { drawnTexts, setTypedDashes } from "./drawnText.ts";
 import { isCjkLanguage } from "./wordTokens.ts";
 
 test.each([
@@ -23,6 +23,16 @@ test.each([
   const texts = drawnTexts(sentences);
   expect(withoutFillers(texts.join(""))).toBe(drawn);
   expect(texts.map(({ length }) => length)).toEqual(sentences.map(({ displayText }) => displayText.length));
+});
+
+test.each([
+  ["“Ah!--that,” he said -- and went--\n\n--Who?", "“Ah!—that,” he said — and went—|—Who?"],
+  ["He left--home.\n\n-----\n\nOh--well.\n\nSee --help.", "He left—home.|-----|Oh—well.|See --help."],
+  ["Type ls -- x or ls --all.\n\nIt lists -- that is all.", "Type ls -- x or ls --all.|It lists -- that is all."],
+])("two hyphens are the dash that they stand for, and stay as they are beside commands: %j", (text, drawn) => {
+  setTypedDashes(text);
+  const paragraphs = buildClassifiedParagraphsFromSentences([...enrichText(text, { stored: [], manual: [] })].flat());
+  expect(paragraphs.map((paragraph) => withoutFillers(paragraph.drawn)).join("|")).toBe(drawn);
 });
 
 test("a heading is drawn without what it tells its typesetter, and the text below it has an initial", () => {

@@ -13,6 +13,23 @@ const LINE_OF_PROGRAM = /\n\u00A0/;
 /** Of several blanks one is seen, and none at either end of a line. */
 const UNSEEN_BLANKS = /(?<=[ \t\f\r])[ \t\f\r]+|(?<![^\n])[ \t\f\r]+|[^\S\n\u00A0]+(?![^\n])/g;
 
+/** Two hyphens for a dash. Before a small letter they may be those of an option. */
+const TYPED_DASH = /(?<!-|<!?)--(?![->]|(?<=(?:^|[\s"'“([])--)\p{Ll})/gu;
+/** What commands have, beside which two hyphens mean something else: options, variables, other signs. */
+const COMMAND = /(?:^|[\s"'`([])--?\p{Ll}[\p{L}-]*(?=[=\s"'`)\].,;:]|$)|[`$<>{}\\=|@~^]/u;
+/** So many of the lines with two hyphens may look like commands in a novel; in a manual there are more. */
+const MOST_COMMANDS = 0.3;
+
+/** Whether two hyphens stand for a dash in the open book. */
+let hasTypedDashes = false;
+
+/** Has to be called before anything of a book is drawn or measured: in a manual, two hyphens are drawn as they are. */
+export function setTypedDashes(rawContent: string): void {
+  const lines = rawContent.includes("--") ? rawContent.split("\n").filter((line) => line.includes("--")) : [];
+  const commands = lines.filter((line) => COMMAND.test(line));
+  hasTypedDashes = commands.length < lines.length * MOST_COMMANDS;
+}
+
 /** Whether lines of a paragraph end where its author wants, as in verse. */
 export const isSetInLines = (drawn: string): boolean => /\n[\s\u200C]*[^\s\u200C]/.test(drawn);
 
@@ -42,5 +59,5 @@ export function drawnText(sentence: MarkedSentence): string {
     ? displayText.replace(BLANK_BESIDE_MARK, "\u00A0")
     : displayText;
   const text = bound.includes("-\n") ? bound.replace(/\n(?!$)/g, FILLER) : bound;
-  return withAuthorsMarks(sentence, text);
+  return withAuthorsMarks(sentence, hasTypedDashes ? text.replace(TYPED_DASH, `—${FILLER}`) : text);
 }

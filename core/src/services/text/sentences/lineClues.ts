@@ -163,7 +163,8 @@ function isVerse(lines: readonly Line[], at: number, { screenWidth }: LineEnds):
   const around = [-4, -3, -2, -1, 0, 1, 2, 3, 4].map((step) => at + step);
   const pairs = around.filter((place) => lines[place]?.text && lines[place + 1]?.text);
   const isNear = (place: number) => Math.abs(place - at) <= 2;
-  const isShort = (place: number) => roomAfter(lines[place] as Line, lines[place + 1] as Line, screenWidth) >= CLEAR_ROOM;
+  const isShort = (place: number) =>
+    roomAfter(lines[place] as Line, lines[place + 1] as Line, screenWidth) >= CLEAR_ROOM;
   const near = pairs.filter(isNear);
   return near.length > 2 && near.every(isOfVerse) && (pairs.filter(isOfVerse).length > 4 || near.some(isShort));
 }
