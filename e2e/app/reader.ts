@@ -16,7 +16,8 @@ export async function waitForText({ page }: Program): Promise<void> {
 
 /** The text of the page that is shown. */
 export async function shownText({ page }: Program): Promise<string> {
-  return (await page.locator(".reader-content").textContent()) ?? "";
+  // A sign without width stands for each blank that isn't seen.
+  return ((await page.locator(".reader-content").textContent()) ?? "").replaceAll("\u200C", "");
 }
 
 /** What the sentence at the reader's place in the book begins with, as far as the place is stored. */
