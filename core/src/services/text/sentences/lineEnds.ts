@@ -12,7 +12,7 @@ const END_CHARS = 10_000;
 const SHORTEST_BOOK = 10_000;
 
 /** No screen was narrower; lines of verse are. */
-const NARROWEST_SCREEN = 50;
+export const NARROWEST_SCREEN = 50;
 const WIDEST_SCREEN = 170;
 /** How many of the lines that end within a sentence were as full as the screen allowed, if there was one. */
 const LEAST_FULL = 0.45;
