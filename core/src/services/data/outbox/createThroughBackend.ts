@@ -59,7 +59,8 @@ async function createNowOrLater<Fields extends object, Answer>(
     answer = await write.request(fields, { ...createOptions(tempId), timeoutMs: PATIENCE_MS });
   } catch (error) {
     if (failureKind(await trustedFailure(error)) === "refused") {
-      await mirrorTransaction(owner, forget);
+      // Whatever is left of the write is refused again at the next start.
+      await mirrorTransaction(owner, forget).catch(() => {});
       throw error;
     }
     const standIn = create.standIn(tempId);
@@ -76,7 +77,7 @@ async function createNowOrLater<Fields extends object, Answer>(
       await create.store(tx, answer);
     });
   } catch (error) {
-    // The backend has the record, and the next list brings it. If it were queued, it would be created twice.
+    // The backend has the record, and the next list brings it.
     clientLogger.warn("[hybrid] created record not mirrored", error, { domain: write.domain });
   }
   return answer;

@@ -131,7 +131,7 @@ async function gradeNowOrLater({ entryId, grade }: GradeBody): Promise<void> {
     } catch (error) {
       const failure = await trustedFailure(error);
       const isRefused = failureKind(failure) === "refused";
-      if (isRefused) await mirrorTransaction(owner, (tx) => forgetTried(tx, requestId));
+      if (isRefused) await mirrorTransaction(owner, (tx) => forgetTried(tx, requestId)).catch(() => {});
       // An entry deleted elsewhere needs no grade any more.
       if (httpStatusOf(failure) === 404) return;
       if (isRefused) throw failure;
