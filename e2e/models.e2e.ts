@@ -1,5 +1,7 @@
 import { expect, test } from "vitest";
+import { VENDORS } from "#core/study/llm/providers/vendors.ts";
 import { signIn, signOut } from "./app/account.ts";
+import { askBook, openChat, storeModelSettings } from "./app/models.ts";
 import { openBook } from "./app/reader.ts";
 import { waitForShelf } from "./app/shelf.ts";
 import type { Program } from "./driver.ts";
@@ -55,6 +57,48 @@ test("typed keys serve after a restart, lie nowhere in clear, and are gone after
   await waitForShelf(program);
   await signOut(program);
   await expect.poll(() => program.page.evaluate(() => localStorage.getItem("corvane-translation-config"))).toBeNull();
+  await server.close();
+  await backend.close();
+});
+
+test("every vendor explains, analyses and chats, also after an answer that was of no use", async () => {
+  const server = await startModelServer();
+  const { program, addLocalBook, backend } = await startWithBooks();
+  const { page } = program;
+  const bookId = addLocalBook("Fischer", TEXT, {}, "de");
+  for (const [at, [vendor, { host, keyPrefix }]] of Object.entries(VENDORS).entries()) {
+    server.reset();
+    const words = TEXT.match(/\p{L}+/gu)!;
+    const word = words[at]!;
+    await storeModelSettings(program, {
+      provider: vendor,
+      apiKeys: { [vendor]: `${keyPrefix}0123456789abcdef` },
+      model: "",
+    });
+    await openBook(program, bookId);
+    await page.evaluate(
+      ([from, to]) => {
+        const send = globalThis.fetch;
+        globalThis.fetch = (address, init) => send(String(address).replace(from, to), init);
+      },
+      [host, `${server.origin}/${vendor}`] as const,
+    );
+
+    server.answer("Word:", '{"pos": "other", "meaning": "I\'m sorry, but I can\'t assist with that."}', 1);
+    await page.locator(`.reader-content [data-word="${word}"]`).first().click();
+    await page.getByTestId("toast").getByText("assist").waitFor();
+    server.answer("Word:", `{"pos": "other", "meaning": "by ${vendor}"}`);
+    expect(await explain(program, word)).toBe(`by ${vendor}`);
+    server.answer("Analyze these", '[{"translation": "He went early."}]');
+    await program.click("analyse-sentence-btn");
+    await expect.poll(() => page.getByTestId("analysis-translation").textContent()).toBe("He went early.");
+    await page.keyboard.press("Escape");
+    server.answer("Where?", `${vendor} says: here.`);
+    await openChat(program);
+    await askBook(program, "Where?");
+    await expect.poll(() => page.getByTestId("chat-message").last().textContent()).toBe(`${vendor} says: here.`);
+    expect(new Set(server.requests.map((request) => request.vendor))).toEqual(new Set([vendor]));
+  }
   await server.close();
   await backend.close();
 });

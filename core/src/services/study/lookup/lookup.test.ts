@@ -309,6 +309,19 @@ test.each([
   await expect.poll(() => getDictCache().get(word, "de", "en")).toMatchObject({ meaning });
 });
 
+test.each([
+  ["en", "房子", "house"],
+  ["ja", "house", "家"],
+  ["ru", "house", "дом"],
+])("an answer in another language than %s is shown, and neither kept nor shared: %s", async (target, odd, meaning) => {
+  study.model = { 'Word: "Haus"': { pos: "noun", meaning: odd } };
+  expect(await lookupWord("Haus", "de", target)).toMatchObject({ meaning: odd });
+  study.model = { 'Word: "Haus"': { pos: "noun", meaning } };
+  expect(await lookupWord("Haus", "de", target)).toMatchObject({ meaning });
+  const shared = () => study.backend.requests.filter(([line]) => line.startsWith("POST"));
+  await expect.poll(shared).toMatchObject([[expect.anything(), { meaning }]]);
+});
+
 test("a word that means itself is remembered where its translated sentence has it, as a name", async () => {
   const echo = (word: string, contextTranslation: string) => ({ pos: "noun", meaning: word, contextTranslation });
   study.model = { '"Haus"': echo("Haus", "The house burns."), '"Wolf"': echo("Wolf", "The wolf howls.") };

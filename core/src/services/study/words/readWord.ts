@@ -14,6 +14,15 @@ const MAX_FORMS = 500;
 /** "to go (the past" */
 const HALF_SAID = /[,:;(]$|\([^)]*$/;
 
+/** What is written in other letters than Latin ones. */
+const SCRIPTS: Readonly<Record<string, RegExp>> = {
+  zh: /\p{Script=Han}/u,
+  "zh-HK": /\p{Script=Han}/u,
+  ja: /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]/u,
+  ko: /\p{Script=Hangul}/u,
+  ru: /\p{Script=Cyrillic}/u,
+};
+
 export interface ReadWord {
   result: LookupResult;
   /**
@@ -52,7 +61,7 @@ export function readWord(
     // A name, or a word that both languages have, is in the translated sentence as well.
     isSound &&= !contextTranslation || contextTranslation.toLowerCase().includes(word.toLowerCase());
   }
-  isSound &&= !HALF_SAID.test(explained);
+  isSound &&= !HALF_SAID.test(explained) && isWrittenIn(explained, targetLanguage);
 
   const lemma = readForm(base ?? baseForm) || word;
   const noun = fieldsOf(nounInfo ?? answer);
@@ -72,6 +81,11 @@ export function readWord(
     ...(forms.length > 0 && { forms }),
   };
   return { result, isSound };
+}
+
+/** Some models answer in English or Chinese, whatever they were asked for. */
+function isWrittenIn(text: string, language: string): boolean {
+  return !/\p{L}/u.test(text) || (SCRIPTS[language] ?? /\p{Script=Latin}/u).test(text);
 }
 
 /** The forms of a word, from a list that may hold anything, such as a list per tense, or a text that names them all. */
