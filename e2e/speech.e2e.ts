@@ -1,4 +1,5 @@
-import { existsSync, readdirSync, readFileSync, statSync } from "node:fs";
+import { spawnSync } from "node:child_process";
+import { existsSync, readdirSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { beforeAll, expect, test } from "vitest";
 import {
@@ -199,10 +200,7 @@ test("a bake that lost its helper goes on with what is missing", async () => {
 });
 
 function killSpeechHelper(): void {
-  const { pid } = shelf.program;
-  const children = readFileSync(`/proc/${pid}/task/${pid}/children`, "utf8").trim().split(" ");
-  const helper = children.find((child) => readFileSync(`/proc/${child}/cmdline`, "utf8").includes("tts-synth-uproc"));
-  if (helper) process.kill(Number(helper), "SIGKILL");
+  spawnSync("pkill", ["-KILL", "-P", `${shelf.program.pid}`, "-f", "tts-synth-uproc"]);
 }
 
 function audiobook(bookId: string, voiceId = ANNA): { status: string } | undefined {

@@ -45,9 +45,14 @@ void damage.promise.then(async () => {
 });
 
 // The backend lives as long as the program that started it, however that ends.
-if (process.connected) process.once("disconnect", stop);
-else process.stdin.once("close", stop).resume();
-process.once("SIGINT", stop);
+if (process.connected) {
+  process.once("disconnect", stop);
+  // Ctrl+C reaches all programs of a terminal, and that program may still have something to send.
+  process.on("SIGINT", () => {});
+} else {
+  process.stdin.once("close", stop).resume();
+  process.once("SIGINT", stop);
+}
 process.once("SIGTERM", stop);
 
 async function stop(): Promise<void> {

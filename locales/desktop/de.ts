@@ -14,6 +14,7 @@ const de: DesktopCatalog = {
   "tts.voices.loadError": "Stimmen konnten nicht geladen werden. Prüfe deine Verbindung und versuche es erneut.",
   "tts.voices.noSource":
     "Diese Programmversion nennt keine Adresse für Stimmen, deshalb lässt sich keine installieren.",
+  "tts.voices.noEngine": "Unter Windows für ARM kann noch keine Stimme sprechen: Die Sprachausgabe läuft dort nicht.",
   "tts.voices.downloadFailed": "Installation fehlgeschlagen:",
   "tts.voices.verificationFailed": "Prüfung nicht bestanden",
   "tts.voices.default": "Standard",

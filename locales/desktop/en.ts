@@ -12,6 +12,7 @@ const en = {
   "tts.voices.pickLang": "Pick your reading language to download a voice.",
   "tts.voices.loadError": "Couldn’t load voices. Check your connection and retry.",
   "tts.voices.noSource": "This build of the program names no address for voices, so none can be installed.",
+  "tts.voices.noEngine": "No voice can speak on Windows for ARM yet: the speech engine doesn’t run there.",
   "tts.voices.downloadFailed": "Download failed:",
   "tts.voices.verificationFailed": "verification failed",
   "tts.voices.default": "Default",

@@ -13,6 +13,7 @@ const es: DesktopCatalog = {
   "tts.voices.loadError": "No se pudieron cargar las voces. Revisa tu conexión e inténtalo de nuevo.",
   "tts.voices.noSource":
     "Esta versión del programa no indica ninguna dirección de voces, así que no se puede instalar ninguna.",
+  "tts.voices.noEngine": "En Windows para ARM todavía no puede hablar ninguna voz: el motor de voz no funciona allí.",
   "tts.voices.downloadFailed": "Error al instalar:",
   "tts.voices.verificationFailed": "no superó la verificación",
   "tts.voices.default": "Predeterminada",

@@ -14,6 +14,8 @@ const fr: DesktopCatalog = {
   "tts.voices.loadError": "Impossible de charger les voix. Vérifiez votre connexion et réessayez.",
   "tts.voices.noSource":
     "Cette version du programme n’indique aucune adresse pour les voix, donc aucune ne peut être installée.",
+  "tts.voices.noEngine":
+    "Sous Windows pour ARM, aucune voix ne peut encore parler : le moteur vocal n’y fonctionne pas.",
   "tts.voices.downloadFailed": "Échec de l’installation\u00a0:",
   "tts.voices.verificationFailed": "fichier non conforme",
   "tts.voices.default": "Par défaut",

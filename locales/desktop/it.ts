@@ -13,6 +13,7 @@ const it: DesktopCatalog = {
   "tts.voices.loadError": "Impossibile caricare le voci. Controlla la connessione e riprova.",
   "tts.voices.noSource":
     "Questa versione del programma non indica alcun indirizzo per le voci, quindi non se ne può installare nessuna.",
+  "tts.voices.noEngine": "Su Windows per ARM nessuna voce può ancora parlare: il motore vocale non vi funziona.",
   "tts.voices.downloadFailed": "Installazione non riuscita:",
   "tts.voices.verificationFailed": "verifica non superata",
   "tts.voices.default": "Predefinita",

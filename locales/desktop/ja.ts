@@ -12,6 +12,7 @@ const ja: DesktopCatalog = {
   "tts.voices.pickLang": "読む言語を選ぶと、音声をダウンロードできます。",
   "tts.voices.loadError": "音声を読み込めませんでした。接続を確認して、もう一度お試しください。",
   "tts.voices.noSource": "このビルドには音声の入手先が設定されていないため、音声をインストールできません。",
+  "tts.voices.noEngine": "ARM版Windowsでは音声エンジンが動作しないため、音声はまだ利用できません。",
   "tts.voices.downloadFailed": "ダウンロードに失敗しました:",
   "tts.voices.verificationFailed": "検証エラー",
   "tts.voices.default": "既定",

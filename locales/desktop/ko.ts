@@ -12,6 +12,7 @@ const ko: DesktopCatalog = {
   "tts.voices.pickLang": "읽는 언어를 고르면 음성을 설치할 수 있습니다.",
   "tts.voices.loadError": "음성 목록을 불러오지 못했습니다. 인터넷 연결을 확인하고 다시 시도해 주세요.",
   "tts.voices.noSource": "이 빌드에는 음성을 받을 주소가 없어 음성을 설치할 수 없습니다.",
+  "tts.voices.noEngine": "ARM용 Windows에서는 음성 엔진이 작동하지 않아 아직 음성을 사용할 수 없습니다.",
   "tts.voices.downloadFailed": "설치 실패:",
   "tts.voices.verificationFailed": "파일이 올바르지 않습니다",
   "tts.voices.default": "기본",

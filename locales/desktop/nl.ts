@@ -13,6 +13,7 @@ const nl: DesktopCatalog = {
   "tts.voices.loadError": "Stemmen konden niet worden geladen. Controleer je verbinding en probeer het opnieuw.",
   "tts.voices.noSource":
     "Deze versie van het programma noemt geen adres voor stemmen, dus er kan er geen worden geïnstalleerd.",
+  "tts.voices.noEngine": "In Windows voor ARM kan nog geen stem spreken: de spraakengine werkt daar niet.",
   "tts.voices.downloadFailed": "Installeren mislukt:",
   "tts.voices.verificationFailed": "controle mislukt",
   "tts.voices.default": "Standaard",

@@ -13,6 +13,7 @@ const pt: DesktopCatalog = {
   "tts.voices.loadError": "Não foi possível carregar as vozes. Verifique sua conexão e tente novamente.",
   "tts.voices.noSource":
     "Esta versão do programa não indica nenhum endereço de vozes, por isso nenhuma pode ser instalada.",
+  "tts.voices.noEngine": "No Windows para ARM ainda não há vozes que possam falar: o motor de voz não funciona lá.",
   "tts.voices.downloadFailed": "Falha na instalação:",
   "tts.voices.verificationFailed": "o arquivo não passou na verificação",
   "tts.voices.default": "Padrão",

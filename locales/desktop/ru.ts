@@ -12,6 +12,7 @@ const ru: DesktopCatalog = {
   "tts.voices.pickLang": "Выбери язык чтения, чтобы установить голос.",
   "tts.voices.loadError": "Не удалось загрузить голоса. Проверь соединение и попробуй ещё раз.",
   "tts.voices.noSource": "В этой сборке не указан адрес голосов, поэтому установить их нельзя.",
+  "tts.voices.noEngine": "В Windows для ARM голоса пока не работают: там не запускается речевой движок.",
   "tts.voices.downloadFailed": "Не удалось установить:",
   "tts.voices.verificationFailed": "файл не прошёл проверку",
   "tts.voices.default": "По умолчанию",

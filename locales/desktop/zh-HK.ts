@@ -12,6 +12,7 @@ const zhHK: DesktopCatalog = {
   "tts.voices.pickLang": "選擇你的閱讀語言，就可以下載語音。",
   "tts.voices.loadError": "無法載入語音。請檢查網絡後重試。",
   "tts.voices.noSource": "此版本沒有設定語音的下載地址，因此無法安裝語音。",
+  "tts.voices.noEngine": "語音引擎尚不支援 ARM 版 Windows，因此暫時無法使用語音。",
   "tts.voices.downloadFailed": "下載失敗：",
   "tts.voices.verificationFailed": "檔案未能通過驗證",
   "tts.voices.default": "預設",

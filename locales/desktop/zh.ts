@@ -12,6 +12,7 @@ const zh: DesktopCatalog = {
   "tts.voices.pickLang": "选择你阅读的语言，就能下载语音。",
   "tts.voices.loadError": "语音加载失败，请检查网络后重试。",
   "tts.voices.noSource": "此版本没有设置语音的下载地址，因此无法安装语音。",
+  "tts.voices.noEngine": "语音引擎尚不支持 ARM 版 Windows，因此暂时无法使用语音。",
   "tts.voices.downloadFailed": "下载失败：",
   "tts.voices.verificationFailed": "校验未通过",
   "tts.voices.default": "默认",

@@ -7,6 +7,7 @@ import { installMemoryDatabase, type MemoryDatabase } from "#core/data/sqlite/te
 import { useAudiobookJobStore } from "#core/speech/generation/useAudiobookJobStore.ts";
 import { keepPressesTogether } from "#design/interaction/keepPressesTogether.ts";
 import { byTestId, click, doubleClick, settle } from "#design/testing/render.ts";
+import { fetchCatalog } from "#main/tts/voices/voiceCatalog.ts";
 import { catalogUrl } from "#main/tts/voices/voiceSources.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { VoiceLibrary } from "./VoiceLibrary.tsx";
@@ -107,9 +108,9 @@ test("a voice on its way says how far it has come, and one that turns out to be 
   vi.unstubAllGlobals();
 });
 
-test("a build without an address for voices says so, and doesn't blame the connection", async () => {
-  const said = async (listVoices: () => never) => {
-    listCatalog.mockImplementationOnce(async () => listVoices());
+test("a build without an address for voices and a system without an engine are named, and not the connection", async () => {
+  const said = async (listVoices: () => unknown) => {
+    listCatalog.mockImplementationOnce(async () => (await listVoices()) as never);
     await showScreen(<VoiceLibrary tourTarget="" />);
     const texts = Array.from(document.querySelectorAll(".vs-status"), ({ textContent }) => textContent);
     return texts.at(-1);
@@ -119,8 +120,11 @@ test("a build without an address for voices says so, and doesn't blame the conne
   };
   expect(await said(fail)).toMatch(/Check your connection.*Retry/);
   for (const name of ["VITE_VOICE_MIRROR_HOST", "CORVANE_TTS_CATALOG_URL"]) vi.stubEnv(name, "");
-  expect(await said(catalogUrl as () => never)).toMatch(/^(?!.*connection).*no address for voices/);
+  expect(await said(catalogUrl)).toMatch(/^(?!.*connection).*no address for voices/);
   vi.unstubAllEnvs();
+  vi.stubGlobal("process", { ...process, platform: "win32", arch: "arm64" });
+  expect(await said(fetchCatalog)).toMatch(/^(?!.*connection).*Windows for ARM/);
+  vi.unstubAllGlobals();
 });
 
 test("a full disk is named as such", async () => {

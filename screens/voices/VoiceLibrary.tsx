@@ -23,7 +23,7 @@ export function VoiceLibrary({ tourTarget }: { tourTarget: string }) {
         description={t("tts.voices.blurb")}
       />
       {catalogError === "tts.voices.loadError" && <CatalogError onRetry={library.loadCatalog} />}
-      {catalogError === "tts.voices.noSource" && <p className="vs-status">{t(catalogError)}</p>}
+      {catalogError && catalogError !== "tts.voices.loadError" && <p className="vs-status">{t(catalogError)}</p>}
       {error !== null && (
         <p className="vs-status" data-error="" data-testid="voices-error" role="alert">
           {error}

@@ -21,7 +21,7 @@ export function useVoiceLibrary() {
   const mainT = useT();
   const [catalog, setCatalog] = useState<CatalogVoice[]>([]);
   const [loading, setLoading] = useState(true);
-  const [catalogError, setCatalogError] = useState<"tts.voices.loadError" | "tts.voices.noSource" | null>(null);
+  const [catalogError, setCatalogError] = useState<CatalogError | null>(null);
   const [error, setError] = useState<string | null>(null);
   const progress = useVoiceInstallStore((state) => state.progress);
   // Read anew whenever one has arrived.
@@ -35,8 +35,7 @@ export function useVoiceLibrary() {
       setCatalogError(null);
     } catch (error) {
       clientLogger.warn("[voices] no catalog", { err: messageOf(error) });
-      const hasNoSource = messageOf(error).includes("no voice mirror");
-      setCatalogError(hasNoSource ? "tts.voices.noSource" : "tts.voices.loadError");
+      setCatalogError(catalogErrorOf(messageOf(error)));
     }
     setLoading(false);
   }, []);
@@ -85,6 +84,14 @@ export function useVoiceLibrary() {
     },
     ...useAudiobookManager(reloadInstalled),
   };
+}
+
+type CatalogError = "tts.voices.loadError" | "tts.voices.noSource" | "tts.voices.noEngine";
+
+function catalogErrorOf(message: string): CatalogError {
+  if (message.includes("no voice mirror")) return "tts.voices.noSource";
+  if (message.includes("no speech engine")) return "tts.voices.noEngine";
+  return "tts.voices.loadError";
 }
 
 const NO_VOICES: ReadonlyMap<string, VoiceRow> = new Map();

@@ -21,7 +21,12 @@ export function isRunning(pid) {
 export function runInPlace({ command, args, env = process.env }, afterwards = () => {}) {
   const program = spawn(command, args, { env, stdio: ["inherit", "inherit", "inherit", "ipc"] });
   whenNpmEnds(() => program.kill());
-  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => program.kill(signal));
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) {
+    process.on(signal, () => {
+      // On Windows, Ctrl+C reaches the program by itself, and `kill` would end it before it has saved everything.
+      if (process.platform !== "win32") program.kill(signal);
+    });
+  }
   program.on("error", (error) => {
     console.error(error.message);
     process.exit(1);

@@ -1,5 +1,6 @@
 import { readFileSync } from "node:fs";
 import { createRequire } from "node:module";
+import { join } from "node:path";
 import { expect, test } from "vitest";
 import { desktopFontLookup } from "./desktopFontLookup.ts";
 
@@ -18,7 +19,7 @@ test("each script has its fonts, whose files are all there, and the others stand
     ["eb-garamond", "lxgw-wenkai-tc"],
     ["lxgw-wenkai-tc", "noto-serif-kr"],
   ]);
-  const styles = styleSheet(new URL("../../design-system/styles/fonts.css", import.meta.url).pathname);
+  const styles = styleSheet(join(import.meta.dirname, "../../design-system/styles/fonts.css"));
   const families = new Set(Array.from(styles.matchAll(/font-family:\s*["'](.+?)["']/g), ([, family]) => `"${family}"`));
   const all = fontsForSubsets(["latin"]);
   const named = all.flatMap(({ primaryFamily, marksFamily = primaryFamily }) => [primaryFamily, marksFamily]);

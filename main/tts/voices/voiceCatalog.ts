@@ -14,6 +14,8 @@ interface VoiceEntry {
 const CATALOG_PATIENCE_MS = 30_000;
 
 export async function fetchCatalog(): Promise<CatalogVoice[]> {
+  // The engine has no build for it, so that every voice would seem to be damaged.
+  if (process.platform === "win32" && process.arch === "arm64") throw new Error("voices: no speech engine here");
   const response = await fetch(catalogUrl(), { signal: AbortSignal.timeout(CATALOG_PATIENCE_MS) });
   if (!response.ok) throw new Error(`catalog fetch failed: ${response.status}`);
   return parseCatalog(await response.json());
