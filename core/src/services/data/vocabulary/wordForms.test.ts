@@ -20,11 +20,13 @@ test("a word of the page finds its entry by any form, case and apostrophe; of tw
   expect(words.map((word) => markedEntryOf(map, word)?.id)).toEqual(found);
 });
 
-test("of a verb of several words, only the verb is marked, and what was tapped", () => {
+test("of a verb with further words, only the verb is marked, and what was tapped", () => {
   const forms = (language: string, word: string, baseForm: string, ...listed: string[]) =>
     [...entryFormSet({ language, word, baseForm, forms: listed })].join(" ");
   expect(forms("en", "gave", "give up", "give", "gives", "up")).toBe("gave give gives");
   expect(forms("en", "up", "give up", "give", "up")).toBe("up give");
+  expect(forms("de", "ging", "gehen", "geht", "ist", "gegangen")).toBe("ging gehen geht gegangen");
+  expect(forms("de", "war", "sein", "ist")).toBe("war sein ist");
   expect(forms("de", "erinnert", "sich erinnern", "sich", "erinnerte")).toBe("erinnert erinnerte");
 });
 

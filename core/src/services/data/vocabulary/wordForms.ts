@@ -32,10 +32,23 @@ export function markedEntryOf(markedWords: MarkedWordsMap, word: string): Vocabu
   return markedWords.get(key) ?? markedWords.get(key.replace(ELIDED, ""));
 }
 
+/** The forms of a verb may come from its compound past, "ist gegangen", and only these have such words for their own. */
+const AUXILIARIES: Readonly<Record<string, { words: readonly string[]; verbs: readonly string[] }>> = {
+  de: { words: ["hat", "ist"], verbs: ["haben", "sein"] },
+  fr: { words: ["a", "est"], verbs: ["avoir", "être"] },
+  es: { words: ["ha"], verbs: ["haber"] },
+  it: { words: ["ha", "è"], verbs: ["avere", "essere"] },
+  nl: { words: ["heeft", "is"], verbs: ["hebben", "zijn"] },
+};
+
 export function entryFormSet({ word, baseForm, forms, language }: EntryWords): Set<string> {
   // "up" is no form of "give up", nor "sich" one of "sich erinnern": models list them all the same.
   const words = (baseForm ?? "").toLowerCase().split(/\s+/);
-  const others = language === "en" ? words.slice(1) : words.slice(0, -1);
+  const { words: auxiliaries = [], verbs = [] } = AUXILIARIES[language] ?? {};
+  const others = [
+    ...(language === "en" ? words.slice(1) : words.slice(0, -1)),
+    ...(words.some((verb) => verbs.includes(verb)) ? [] : auxiliaries),
+  ];
   const own = normalizeForms(forms).filter((form) => !others.includes(form));
   return new Set(normalizeForms([word, baseForm ?? "", ...own]).map(wordKey));
 }

@@ -34,7 +34,7 @@ export function readVerbTable(table: unknown, language: string): Conjugation {
 /** The table as it may be remembered; undefined for one without a single form. */
 export function soundVerbTable(table: unknown, language: string): VerbTable | undefined {
   const { tenses, forms: conjugation, perfekt } = readVerbTable(table, language);
-  const hasForms = tenses.some(Boolean) && conjugation.flat().some(Boolean);
+  const hasForms = tenses.length > 0 && tenses.every(Boolean) && conjugation.flat().some(Boolean);
   return hasForms ? { tenses, conjugation, ...(perfekt && { perfekt }) } : undefined;
 }
 
