@@ -11,7 +11,7 @@ const WORD_MAX_CHARS = 100;
 const MEANING_MAX_CHARS = 1000;
 const SENTENCE_MAX_CHARS = 5000;
 const MAX_FORMS = 500;
-/** "to go (the past" */
+/** What half a sentence ends in, such as "to go (the past". */
 const HALF_SAID = /[,:;(]$|\([^)]*$/;
 
 /** What is written in other letters than Latin ones. */
@@ -26,7 +26,8 @@ const SCRIPTS: Readonly<Record<string, RegExp>> = {
 export interface ReadWord {
   result: LookupResult;
   /**
-   * Whether no field had to be mended. Only such an answer may be remembered: a remembered one isn't asked for again.
+   * Whether no field had to be mended, and nothing speaks against the answer. Only such a one may be remembered: a
+   * remembered word isn't asked for again.
    */
   isSound: boolean;
 }

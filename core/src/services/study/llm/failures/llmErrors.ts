@@ -66,8 +66,8 @@ export function providerMessage(body: string): string {
   } catch {
     return "";
   }
-  const { error, message } = fieldsOf(answer);
-  const words = [fieldsOf(error).message, message, error, answer].find((text) => typeof text === "string");
+  const { error, message, detail } = fieldsOf(answer);
+  const words = [fieldsOf(error).message, message, error, detail, answer].find((text) => typeof text === "string");
   return String(words ?? "").slice(0, PROVIDER_MESSAGE_MAX_CHARS);
 }
 
