@@ -64,7 +64,11 @@ onUnix("the window opens as it was last seen, on a profile of its user's own", a
   expect(readFileSync(preferences, "utf8")).toBe("changed since");
   if (process.platform === "linux") expect(second.colours).toBe("Adwaita:dark");
   rememberLook(profile, { ground: [250, 240, 120] });
-  expect((await startOnce()).colours).toBeUndefined();
+  vi.stubEnv("DISPLAY", "");
+  vi.stubEnv("WAYLAND_DISPLAY", "wayland-0");
+  const onWayland = await startOnce();
+  expect(onWayland).toMatchObject({ args: expect.arrayContaining(["--ozone-platform=wayland"]) });
+  expect(onWayland.colours).toBeUndefined();
 });
 
 onUnix("a browser that a crash has left is waited for, and ended when it stays", async () => {

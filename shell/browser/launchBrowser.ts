@@ -87,6 +87,8 @@ function firstPlace(profile: string): string[] {
     `--window-position=${place}`,
     ...(size ? [`--window-size=${size}`] : []),
     "--disable-backgrounding-occluded-windows",
+    // Without being told, some builds look for nothing but an X server.
+    ...(!process.env.DISPLAY && process.env.WAYLAND_DISPLAY ? ["--ozone-platform=wayland"] : []),
   ];
 }
 
