@@ -74,3 +74,25 @@ async function findDamage(): Promise<string[]> {
   }
   return [...faults];
 }
+
+/**
+ * Lists the icons and marks of what is chosen that can't be seen in high contrast. The system then paints grounds in
+ * its own colour, and an icon is a ground that is cut to its shape.
+ */
+export async function auditHighContrast(page: Page): Promise<string[]> {
+  await page.emulateMedia({ forcedColors: "active" });
+  return page.evaluate(() => {
+    const canvas = getComputedStyle(document.documentElement).backgroundColor;
+    const chosen = [...document.querySelectorAll("[aria-pressed=true], [aria-checked=true], [aria-selected=true]")]
+      .filter((element) => getComputedStyle(element).outlineStyle === "none")
+      .map((element) => `${element.className} that is chosen`);
+    const icons = [...document.querySelectorAll("*")].flatMap((element) =>
+      ["", "::before", "::after"]
+        .map((part) => ({ part, style: getComputedStyle(element, part) }))
+        .filter(({ style }) => style.content !== "none" && style.maskImage.startsWith("url("))
+        .filter(({ style }) => style.backgroundColor === canvas)
+        .map(({ part }) => `${element.className}${part}`),
+    );
+    return [...icons, ...chosen];
+  });
+}

@@ -43,7 +43,7 @@ test("the words of a page are reached, looked up, marked and selected by keys al
   await press("Shift+ArrowRight");
   await page.getByTestId("analyze-btn").waitFor();
   await press("Tab", "Enter");
-  await page.getByText("old fisherman").waitFor();
+  await page.getByTestId("analysis-translation").waitFor();
   expect(model.requests.at(-1)?.body.messages?.at(-1)?.content).toContain("alte Fischer");
   await press("Escape");
   await expect.poll(focused).toBe("Fischer");

@@ -277,8 +277,9 @@ test("with the keyboard alone: a menu closes when Tab leaves it, and a deleted b
     ["Eins", "Drei", "Space"],
   ] as const) {
     const card = cards(program).filter({ hasText: title });
-    await card.getByRole("link").last().focus();
-    await page.keyboard.press("Shift+Tab");
+    await card.getByRole("link").first().focus();
+    const deletion = card.getByTestId("book-delete-btn");
+    while (!(await deletion.evaluate((button) => button === document.activeElement))) await page.keyboard.press("Tab");
     await page.keyboard.press(key);
     await pressOnceMore(program, key);
     await card.waitFor({ state: "detached" });

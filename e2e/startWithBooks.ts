@@ -1,6 +1,7 @@
 import { createHash, randomUUID } from "node:crypto";
 import { join } from "node:path";
 import Database from "better-sqlite3";
+import type { TocEntry } from "#core/data/backend/records/books.ts";
 import type { BookOverrides } from "#core/data/backend/records/preferences.ts";
 import { signIn } from "./app/account.ts";
 import { ANNA, addCloudBook, register, startWithBackend } from "./startWithBackend.ts";
@@ -17,8 +18,8 @@ export async function startWithBooks(env?: Record<string, string>) {
     backend,
     token,
 
-    addCloudBook: (title: string, text: string, language = "en") =>
-      addCloudBook(backend, token, { title, text, language }),
+    addCloudBook: (title: string, text: string, language = "en", toc: TocEntry[] = []) =>
+      addCloudBook(backend, token, { title, text, language, toc }),
 
     /** `prefs` are the book's own display preferences. */
     addLocalBook(title: string, text: string, prefs: BookOverrides = {}, language = "en"): string {

@@ -1,7 +1,8 @@
 import { normalizePaper } from "../foundations/PaperContext.ts";
 
 export interface ChoiceChipsProps<Id extends string> {
-  options: readonly { id: Id; label: string }[];
+  /** `lang` is the language of a label that isn't in the one around it. */
+  options: readonly { id: Id; label: string; lang?: string }[];
   value: Id | null;
   onChange: (id: Id) => void;
   testIdPrefix?: string;
@@ -19,7 +20,7 @@ export function ChoiceChips<Id extends string>({
 }: ChoiceChipsProps<Id>) {
   return (
     <div data-testid="choice-chips" data-instance={testId} className="choice-chips" data-paper={normalizePaper(paper)}>
-      {options.map(({ id, label }) => (
+      {options.map(({ id, label, lang }) => (
         <button
           key={id}
           type="button"
@@ -27,6 +28,7 @@ export function ChoiceChips<Id extends string>({
           className="choice-chip corvane-ia"
           data-active={id === value ? "true" : undefined}
           aria-pressed={id === value}
+          lang={lang}
           onClick={() => onChange(id)}
         >
           {label}

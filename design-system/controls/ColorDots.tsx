@@ -1,3 +1,5 @@
+import { useContext } from "react";
+import { ColorNameContext } from "../foundations/ColorNameContext.ts";
 import { cssVars, flagAttr } from "../foundations/markup.ts";
 import { usePaper } from "../foundations/PaperContext.ts";
 
@@ -29,9 +31,17 @@ export function ColorDots({
   resetTestId,
   dim,
 }: ColorDotsProps) {
+  const nameOf = useContext(ColorNameContext);
+  const names = options.map(({ label, color }) => label ?? nameOf(color));
+  /** Several shades may have one name. */
+  const nameAt = (at: number) => {
+    const number = names.slice(0, at + 1).filter((name) => name === names[at]).length;
+    return number > 1 ? `${names[at]} ${number}` : names[at];
+  };
   return (
     <div
       data-testid="color-dots"
+      {...(label && { role: "group", "aria-label": label })}
       className="cdots"
       data-size={size === 30 ? "swatch" : compact ? "dot-compact" : "dot"}
       data-dim={flagAttr(dim)}
@@ -39,7 +49,7 @@ export function ColorDots({
     >
       {label && <span className="cdots-label">{label}</span>}
       <div className="cdots-row">
-        {options.map((option) => (
+        {options.map((option, at) => (
           <button
             key={option.key}
             type="button"
@@ -47,7 +57,7 @@ export function ColorDots({
             className="cdots-swatch corvane-ia corvane-hit"
             data-on={flagAttr(option.key === selectedKey)}
             aria-pressed={option.key === selectedKey}
-            aria-label={option.label ?? option.key}
+            aria-label={nameAt(at)}
             style={cssVars({ "--cdot": option.color })}
             onClick={() => onSelect(option.key)}
           />

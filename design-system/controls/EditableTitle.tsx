@@ -9,6 +9,7 @@ export interface EditableTitleHandle {
 
 export interface EditableTitleProps {
   title: string;
+  language?: string;
   onCommit: (title: string) => void;
   /** Says what a press on the title does. */
   editLabel?: string;
@@ -24,7 +25,16 @@ function keepFromLink(event: MouseEvent): void {
   event.stopPropagation();
 }
 
-export function EditableTitle({ title, onCommit, editLabel, className, testId, wrap, ref }: EditableTitleProps) {
+export function EditableTitle({
+  title,
+  language,
+  onCommit,
+  editLabel,
+  className,
+  testId,
+  wrap,
+  ref,
+}: EditableTitleProps) {
   const [editing, setEditing] = useState(false);
   const [draft, setDraft] = useState(title);
   const display = useReturnedFocus<HTMLSpanElement>();
@@ -62,6 +72,7 @@ export function EditableTitle({ title, onCommit, editLabel, className, testId, w
             role="button"
             tabIndex={0}
             title={title}
+            lang={language}
             aria-description={editLabel}
             onClick={(event) => {
               keepFromLink(event);

@@ -108,7 +108,7 @@ test.each<[string, ReactElement, string[]]>([
   [
     "a bookmark",
     <EntryRow key="" title="Nebel" onSelect={nothing} action={{ icon: null, label: "Remove", onClick: nothing }} />,
-    ["Nebel", "Remove"],
+    ["Nebel", "Remove: Nebel"],
   ],
   [
     "pages",

@@ -16,7 +16,7 @@ export function InkColorDots({ colors, value, onColor, testIdPrefix, compact }: 
     <ColorDots
       compact={compact}
       testIdPrefix={testIdPrefix}
-      options={colors.map((color, at) => ({ key: String(at), color, label: color }))}
+      options={colors.map((color, at) => ({ key: String(at), color }))}
       selectedKey={selected < 0 ? null : String(selected)}
       onSelect={(key) => onColor(colors[Number(key)] ?? value)}
     />

@@ -1,10 +1,11 @@
 import type { MouseEvent } from "react";
+import { actionLabel } from "../foundations/actionLabel.ts";
 import { Icon } from "../foundations/Icon.tsx";
 import { cssVars, flagAttr } from "../foundations/markup.ts";
 import { usePaper } from "../foundations/PaperContext.ts";
 import { InkMarkSelection, type InkSelection } from "./InkMarkSelection.tsx";
 import { type InkRecall, InkRecallLayer } from "./InkRecallLayer.tsx";
-import { type InkRect, inkRectKey, inkRectVars, keepFromPage } from "./inkRect.ts";
+import { type InkRect, inkRectKey, inkRectVars, keepFromPage, onlyFirst } from "./inkRect.ts";
 
 /** `vocab` is a word of the vocabulary, which only recall covers. */
 export type InkMarkKind = "circle" | "underline" | "link" | "highlight" | "vocab";
@@ -23,6 +24,8 @@ export interface InkMarkViewProps {
   /** Is given the place of the press in the window. Without this, the mark lets clicks through. */
   onSelect?: (at: { x: number; y: number }) => void;
   selection?: InkSelection | null;
+  /** The marked text, unless it is covered. */
+  text?: string;
   labels: { select: string; handwritten: string };
   recall?: InkRecall | null;
 }
@@ -37,6 +40,7 @@ export function InkMarkView({
   onOpen,
   onSelect,
   selection,
+  text,
   labels,
   recall,
 }: InkMarkViewProps) {
@@ -51,7 +55,7 @@ export function InkMarkView({
       {mark === "circle" && <InkLoop rects={rects} />}
       {(mark === "underline" || mark === "link") && <InkSquiggle mark={mark} rects={rects} />}
       {recall && <InkRecallLayer mark={mark} rects={rects} recall={recall} />}
-      {mark !== "vocab" && <InkHitButtons rects={rects} title={labels.select} onSelect={onSelect} />}
+      {mark !== "vocab" && <InkHitButtons rects={rects} title={labels.select} text={text} onSelect={onSelect} />}
       {noted && <InkNoteBadge rect={rects.at(-1)} label={labels.handwritten} onOpen={onOpen} />}
       {selection && <InkMarkSelection mark={mark} ink={ink} rects={rects} selection={selection} />}
     </span>
@@ -114,12 +118,14 @@ function InkSquiggle({ mark, rects }: Pick<InkMarkViewProps, "mark" | "rects">) 
   ));
 }
 
-function InkHitButtons({ rects, title, onSelect }: Pick<InkMarkViewProps, "rects" | "onSelect"> & { title: string }) {
+type InkHitButtonsProps = Pick<InkMarkViewProps, "rects" | "text" | "onSelect"> & { title: string };
+
+function InkHitButtons({ rects, title, text, onSelect }: InkHitButtonsProps) {
   const select = (event: MouseEvent) => {
     keepFromPage(event);
     onSelect?.({ x: event.clientX, y: event.clientY });
   };
-  return rects.map((rect) => (
+  return rects.map((rect, line) => (
     <button
       key={inkRectKey(rect)}
       type="button"
@@ -129,6 +135,8 @@ function InkHitButtons({ rects, title, onSelect }: Pick<InkMarkViewProps, "rects
       data-swipes=""
       disabled={!onSelect}
       title={title}
+      aria-label={actionLabel(title, text)}
+      {...onlyFirst(line)}
       style={inkRectVars(rect)}
       onClick={select}
     />

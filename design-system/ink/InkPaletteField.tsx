@@ -42,7 +42,7 @@ export function InkPaletteField({
             <ColorDots
               size={30}
               testIdPrefix="ink-palette-color"
-              options={colors.map((color, index) => ({ key: String(index), color, label: color }))}
+              options={colors.map((color, index) => ({ key: String(index), color }))}
               selectedKey={String(selected)}
               onSelect={(key) => onSelect(Number(key))}
             />

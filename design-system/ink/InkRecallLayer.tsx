@@ -1,11 +1,14 @@
+import { actionLabel } from "../foundations/actionLabel.ts";
 import { Icon } from "../foundations/Icon.tsx";
 import { flagAttr } from "../foundations/markup.ts";
 import type { InkMarkKind } from "./InkMarkView.tsx";
-import { type InkRect, inkRectKey, inkRectVars, keepFromPage } from "./inkRect.ts";
+import { type InkRect, inkRectKey, inkRectVars, keepFromPage, onlyFirst } from "./inkRect.ts";
 
 export interface InkRecall {
   /** Whether the word is covered. */
   hidden: boolean;
+  /** The sentence with a gap for the word, by which those who hear the page know it. */
+  place?: string;
   /** What the reader wrote for the word; empty for nothing. */
   answer: string;
   onReveal: () => void;
@@ -31,7 +34,7 @@ export function InkRecallLayer(props: InkRecallLayerProps) {
   );
 }
 
-function InkCoverButtons({ mark, rects, recall: { answer, labels, onReveal } }: InkRecallLayerProps) {
+function InkCoverButtons({ mark, rects, recall: { answer, place, labels, onReveal } }: InkRecallLayerProps) {
   return rects.map((rect, line) => (
     <button
       key={inkRectKey(rect)}
@@ -41,6 +44,8 @@ function InkCoverButtons({ mark, rects, recall: { answer, labels, onReveal } }: 
       data-mark={mark}
       data-swipes=""
       title={labels.cover}
+      aria-label={[actionLabel(labels.cover, place), answer].filter(Boolean).join(". ")}
+      {...onlyFirst(line)}
       style={inkRectVars(rect)}
       onClick={(event) => {
         keepFromPage(event);
@@ -52,10 +57,10 @@ function InkCoverButtons({ mark, rects, recall: { answer, labels, onReveal } }: 
   ));
 }
 
-function InkLookButtons({ rects, recall: { onLook, labels } }: InkRecallLayerProps) {
+function InkLookButtons({ rects, recall: { place, onLook, labels } }: InkRecallLayerProps) {
   return (
     onLook &&
-    rects.map((rect) => (
+    rects.map((rect, line) => (
       <button
         key={inkRectKey(rect)}
         type="button"
@@ -63,6 +68,8 @@ function InkLookButtons({ rects, recall: { onLook, labels } }: InkRecallLayerPro
         className="ink-mark-look ink-at corvane-ia"
         data-swipes=""
         title={labels.look}
+        aria-label={actionLabel(labels.look, place)}
+        {...onlyFirst(line)}
         style={inkRectVars(rect)}
         onClick={(event) => {
           keepFromPage(event);
@@ -73,9 +80,10 @@ function InkLookButtons({ rects, recall: { onLook, labels } }: InkRecallLayerPro
   );
 }
 
-function InkRecallEye({ rects, recall: { hidden, onEye, labels } }: InkRecallLayerProps) {
+function InkRecallEye({ rects, recall: { hidden, place, onEye, labels } }: InkRecallLayerProps) {
   const last = rects.at(-1);
   if (!last || !onEye) return null;
+  const label = hidden ? labels.show : labels.hide;
   return (
     <span className="ink-mark-corner ink-at" style={inkRectVars(last)}>
       <button
@@ -83,7 +91,8 @@ function InkRecallEye({ rects, recall: { hidden, onEye, labels } }: InkRecallLay
         data-testid="ink-mark-eye"
         className="ink-mark-eye corvane-ia corvane-hit"
         data-shut={flagAttr(hidden)}
-        title={hidden ? labels.show : labels.hide}
+        title={label}
+        aria-label={actionLabel(label, place)}
         onClick={(event) => {
           keepFromPage(event);
           onEye();

@@ -19,6 +19,11 @@ export function inkRectKey({ x, y }: InkRect): string {
   return `${x} ${y}`;
 }
 
+/** For the button on each line of a mark: the first one is enough for the keyboard and for those who hear the page. */
+export function onlyFirst(line: number) {
+  return line === 0 ? {} : ({ tabIndex: -1, "aria-hidden": true } as const);
+}
+
 /** For buttons that lie over the text: the page must not take their click for its own. */
 export function keepFromPage(event: { preventDefault: () => void; stopPropagation: () => void }): void {
   event.preventDefault();

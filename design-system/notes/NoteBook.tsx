@@ -30,8 +30,23 @@ export interface NoteBookProps {
   pagerOn?: boolean;
   canPrev?: boolean;
   canNext?: boolean;
-  index: readonly { num: string; title: string; page: string; current?: boolean; onGo: () => void }[];
-  notes: readonly { num: string; quote: string; body: string; cite: string; date: string; selected?: boolean }[];
+  index: readonly {
+    num: string;
+    title: string;
+    language?: string;
+    page: string;
+    current?: boolean;
+    onGo: () => void;
+  }[];
+  notes: readonly {
+    num: string;
+    quote: string;
+    language?: string;
+    body: string;
+    cite: string;
+    date: string;
+    selected?: boolean;
+  }[];
   onBack: () => void;
   onToIndex: () => void;
   onToLeaf: () => void;
@@ -108,7 +123,7 @@ function NoteBookIndex({ indexLabel, index }: NoteBookProps) {
       <LongList
         items={index}
         itemHeight={ROW_HEIGHT}
-        renderItem={({ num, title, page, current, onGo }) => (
+        renderItem={({ num, title, language, page, current, onGo }) => (
           <li key={num}>
             <button
               type="button"
@@ -119,7 +134,9 @@ function NoteBookIndex({ indexLabel, index }: NoteBookProps) {
               onClick={onGo}
             >
               <span className="note-book-idx-num">{num}</span>
-              <span className="note-book-idx-title">{title}</span>
+              <span className="note-book-idx-title" lang={language}>
+                {title}
+              </span>
               <span className="note-book-idx-dots" aria-hidden="true" />
               <span className="note-book-idx-page">{page}</span>
             </button>
@@ -131,10 +148,12 @@ function NoteBookIndex({ indexLabel, index }: NoteBookProps) {
 }
 
 function NoteBookEntries({ notes }: Pick<NoteBookProps, "notes">) {
-  return notes.map(({ num, quote, body, cite, date, selected }, at) => (
+  return notes.map(({ num, quote, language, body, cite, date, selected }, at) => (
     <div key={num} className="note-book-entry" data-later={flagAttr(at > 0)} data-selected={flagAttr(selected)}>
       <span className="note-book-entry-num">{num}</span>
-      <span className="note-book-quote">{quote}</span>
+      <span className="note-book-quote" lang={language}>
+        {quote}
+      </span>
       <span className="note-book-body">{body}</span>
       <span className="note-book-foot">
         <span className="note-book-cite">{cite}</span>

@@ -7,19 +7,31 @@ export interface NoteShelfCardProps {
   highlight: string;
   body?: string;
   bookTitle: string;
+  /** The book's language. */
+  language?: string;
   languageLabel: string;
   pageLabel: string;
   /** Makes the card, as a link for example, of its class and its content. */
   render: (className: string, content: ReactNode) => ReactNode;
 }
 
-export function NoteShelfCard({ highlight, body, bookTitle, languageLabel, pageLabel, render }: NoteShelfCardProps) {
+export function NoteShelfCard({
+  highlight,
+  body,
+  bookTitle,
+  language,
+  languageLabel,
+  pageLabel,
+  render,
+}: NoteShelfCardProps) {
   const content = (
     <>
-      <span className="note-shelf-card-quote">{highlight}</span>
+      <span className="note-shelf-card-quote" lang={language}>
+        {highlight}
+      </span>
       {body && <span className="note-shelf-card-body">{body}</span>}
       <div className="note-shelf-card-meta">
-        <span className="note-shelf-card-book" title={bookTitle}>
+        <span className="note-shelf-card-book" title={bookTitle} lang={language}>
           {bookTitle}
         </span>
         <span className="note-shelf-card-lang">{languageLabel}</span>

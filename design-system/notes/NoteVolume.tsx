@@ -2,7 +2,7 @@ import { cssVars, flagAttr } from "../foundations/markup.ts";
 import { isCjkName, noteVolumeTitleSize } from "./noteVolumeTitleSize.ts";
 
 interface NoteVolumeSpecsProps {
-  books?: readonly string[];
+  books?: readonly { title: string; language?: string }[];
   /** The lines of the table on the cover, each with a head and a value. */
   rows?: readonly { k: string; v: string }[];
   side?: string;
@@ -10,6 +10,8 @@ interface NoteVolumeSpecsProps {
 
 export interface NoteVolumeProps extends NoteVolumeSpecsProps {
   name: string;
+  /** The language of the name. */
+  language?: string;
   num: string;
   subtitle: string;
   /** Shown in the place of the list of books and the table. */
@@ -28,6 +30,7 @@ export interface NoteVolumeProps extends NoteVolumeSpecsProps {
 /** A notebook, closed. */
 export function NoteVolume({
   name,
+  language,
   num,
   subtitle,
   spec,
@@ -66,7 +69,9 @@ export function NoteVolume({
       <span className="note-volume-edge" />
       <span className="note-volume-cover">
         <span className="note-volume-big-wrap">
-          <span className="note-volume-big">{name}</span>
+          <span className="note-volume-big" lang={language}>
+            {name}
+          </span>
         </span>
         <span className="note-volume-facts">
           <span className="note-volume-num">{num}</span>
@@ -89,10 +94,10 @@ export function NoteVolumeSpecs({ books = [], rows = [], side }: NoteVolumeSpecs
   return (
     <>
       <span className="note-volume-books">
-        {books.map((book, at) => (
+        {books.map(({ title, language }, at) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: two books may have the same title
-          <span key={at} className="note-volume-book">
-            {book}
+          <span key={at} className="note-volume-book" lang={language || undefined}>
+            {title}
           </span>
         ))}
       </span>

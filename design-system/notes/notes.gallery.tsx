@@ -54,7 +54,6 @@ function Book(props: Partial<NoteBookProps>) {
 }
 
 export default function Notes() {
-  const titles = BOOKS.map(({ title }) => title);
   return (
     <>
       <Specimen name="NoteVolume">
@@ -62,14 +61,14 @@ export default function Notes() {
           name="Deutsch"
           num="01"
           subtitle="Notes"
-          books={titles}
+          books={BOOKS}
           rows={rows}
           side="corvane · notebook · 2022"
           onOpen={nothing}
           onEnter={nothing}
           onLeave={nothing}
         />
-        <NoteVolume name="日本語" num="02" subtitle="Notes" books={titles.slice(0, 1)} rows={rows} hot />
+        <NoteVolume name="日本語" num="02" subtitle="Notes" books={BOOKS.slice(0, 1)} rows={rows} hot />
         <NoteVolume name="Nederlands" num="03" subtitle="Notes" spec="24 · 3" scale={0.56} />
         <NoteVolume name="한국어" num="04" subtitle="Notes" spec="24 · 3" scale={0.56} hot openAngle={20} />
       </Specimen>
@@ -90,7 +89,7 @@ export default function Notes() {
               key={tone}
               highlight={notes[0]?.quote ?? ""}
               body={tone === "blue" ? undefined : SAMPLES.de}
-              bookTitle={titles[9] ?? ""}
+              bookTitle={BOOKS[9]?.title ?? ""}
               languageLabel="German"
               pageLabel="p.12"
               render={(className, content) => (

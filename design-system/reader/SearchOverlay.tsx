@@ -121,6 +121,8 @@ export function SearchOverlayList({ children }: { children?: ReactNode }) {
 
 export interface SearchResultItemProps {
   snippet: string;
+  /** The book's language. */
+  language?: string;
   matchOffsets?: readonly MatchOffset[];
   sourceLabel: string;
   /** How often the query occurs in the passage. */
@@ -131,6 +133,7 @@ export interface SearchResultItemProps {
 
 export function SearchResultItem({
   snippet,
+  language,
   matchOffsets,
   sourceLabel,
   hitCount = 1,
@@ -146,7 +149,7 @@ export function SearchResultItem({
       aria-current={active || undefined}
       onClick={onSelect}
     >
-      <span data-testid="search-result-snippet" className="search-result-snippet">
+      <span data-testid="search-result-snippet" className="search-result-snippet" lang={language}>
         {splitMatches(snippet, matchOffsets).map(({ text, hit }, place) => {
           const Run = hit ? "mark" : "span";
           // biome-ignore lint/suspicious/noArrayIndexKey: a run is nothing but its place in the snippet

@@ -4,6 +4,8 @@ import { activateOnEnterOrSpace } from "../interaction/activateOnEnterOrSpace.ts
 
 export interface TocJumpRowProps {
   title: string;
+  /** The book's language. */
+  language?: string;
   level: number;
   /** How far into the book the chapter stands, as text. */
   progress?: string;
@@ -14,7 +16,7 @@ export interface TocJumpRowProps {
 }
 
 /** A line of the table of contents. */
-export function TocJumpRow({ title, level, progress, page, active, onClick, ref }: TocJumpRowProps) {
+export function TocJumpRow({ title, language, level, progress, page, active, onClick, ref }: TocJumpRowProps) {
   return (
     // biome-ignore lint/a11y/useSemanticElements: a row that other code finds by its role and marks as the current one
     <div
@@ -30,7 +32,7 @@ export function TocJumpRow({ title, level, progress, page, active, onClick, ref 
       onClick={onClick}
       onKeyDown={activateOnEnterOrSpace(onClick)}
     >
-      <span data-testid="toc-entry-title" className="toc-entry-title">
+      <span data-testid="toc-entry-title" className="toc-entry-title" lang={language}>
         {title}
       </span>
       {page ? (

@@ -1,5 +1,6 @@
 import type { KeyboardEvent, ReactNode, Ref } from "react";
 import { DrawerHeader } from "../dialogs/DrawerHeader.tsx";
+import { actionLabel } from "../foundations/actionLabel.ts";
 import { iconCssUrl } from "../foundations/icons.ts";
 import { cssVars, flagAttr } from "../foundations/markup.ts";
 import { SKELETON_HOST_CLASS } from "../foundations/Skeleton.tsx";
@@ -35,13 +36,21 @@ export function TocRow({ testId, auto, hidden, level, partLabel, children, ref }
   );
 }
 
-export function TocRowLabel({ title, level, testId }: { title: string; level?: number; testId?: string }) {
+interface TocRowLabelProps {
+  title: string;
+  lang?: string;
+  level?: number;
+  testId?: string;
+}
+
+export function TocRowLabel({ title, lang, level, testId }: TocRowLabelProps) {
   return (
     <span
       data-testid={testId}
       className="toc-row-label"
       data-level={level === undefined ? undefined : String(level)}
       title={title}
+      lang={lang}
     >
       {title}
     </span>
@@ -107,18 +116,20 @@ export function TocRowActions({ children }: { children?: ReactNode }) {
 
 interface TocRowButtonProps {
   label: string;
+  /** The title of the row. */
+  of?: string;
   onClick: () => void;
   testId?: string;
 }
 
 /** `icon` is a name of the icon set. */
-export function TocRowIconButton({ icon, label, onClick, testId }: TocRowButtonProps & { icon: string }) {
+export function TocRowIconButton({ icon, label, of, onClick, testId }: TocRowButtonProps & { icon: string }) {
   return (
     <button
       type="button"
       data-testid={testId}
       className="toc-row-btn corvane-ia"
-      aria-label={label}
+      aria-label={actionLabel(label, of)}
       title={label}
       data-once=""
       onClick={onClick}
@@ -137,6 +148,7 @@ export function TocRowIconButton({ icon, label, onClick, testId }: TocRowButtonP
 export function TocRowStep({
   glyph,
   label,
+  of,
   onClick,
   atEnd,
   testId,
@@ -147,7 +159,7 @@ export function TocRowStep({
       data-testid={testId}
       className="toc-row-btn corvane-ia"
       data-end={atEnd ? "true" : undefined}
-      aria-label={label}
+      aria-label={actionLabel(label, of)}
       title={label}
       onClick={onClick}
     >

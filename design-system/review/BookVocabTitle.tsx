@@ -5,6 +5,8 @@ export interface BookVocabTitleProps {
   paper?: string;
   backHref: string;
   title: string;
+  /** The book's language. */
+  language?: string;
   meta: string;
   /** The name of the link to the review. Without it, there is no link. */
   reviewLabel?: string;
@@ -14,12 +16,14 @@ export interface BookVocabTitleProps {
 }
 
 /** The head of a book's vocabulary. */
-export function BookVocabTitle({ paper, backHref, title, meta, ...actions }: BookVocabTitleProps) {
+export function BookVocabTitle({ paper, backHref, title, language, meta, ...actions }: BookVocabTitleProps) {
   const back = useInAppLink(backHref);
   return (
     <div data-testid="book-vocab-title" className="vocab-book-head" data-paper={usePaperOr(paper) ?? "light"}>
       <a data-testid="vocab-book-back" className="vocab-book-back corvane-ia" title="Back" {...back} />
-      <h1 className="vocab-book-title">{title}</h1>
+      <h1 className="vocab-book-title" lang={language}>
+        {title}
+      </h1>
       <span className="vocab-book-meta">{meta}</span>
       <BookVocabActions {...actions} />
     </div>

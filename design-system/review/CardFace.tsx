@@ -8,6 +8,8 @@ export interface CardFaceProps {
   posCategory?: string | null;
   /** The title of the word's book. */
   book?: string | null;
+  /** The book's language. */
+  language?: string;
   /** What stands at the foot of the card. */
   hint?: ReactNode;
   flat?: boolean;
@@ -19,7 +21,19 @@ export interface CardFaceProps {
 }
 
 /** A review card that isn't turned: it is answered in place. */
-export function CardFace({ pos, posCategory, book, hint, flat, surface, paper, body, size, children }: CardFaceProps) {
+export function CardFace({
+  pos,
+  posCategory,
+  book,
+  language,
+  hint,
+  flat,
+  surface,
+  paper,
+  body,
+  size,
+  children,
+}: CardFaceProps) {
   return (
     <div
       data-testid="card-face"
@@ -34,7 +48,11 @@ export function CardFace({ pos, posCategory, book, hint, flat, surface, paper, b
       {pos && (
         <div className="card-face-head">
           <span className="card-face-pos">{pos}</span>
-          {book && <span className="card-face-book">{book}</span>}
+          {book && (
+            <span className="card-face-book" lang={language}>
+              {book}
+            </span>
+          )}
         </div>
       )}
       <div className="card-face-body">{children}</div>

@@ -66,8 +66,12 @@ export function FlashcardPos({ label, category }: { label: string; category?: st
   );
 }
 
-export function FlashcardBook({ children }: { children: ReactNode }) {
-  return <span className="corvane-fc-book">{children}</span>;
+export function FlashcardBook({ lang, children }: { lang?: string; children: ReactNode }) {
+  return (
+    <span className="corvane-fc-book" lang={lang}>
+      {children}
+    </span>
+  );
 }
 
 export function FlashcardFrontHint({ children }: { children: ReactNode }) {
@@ -76,6 +80,7 @@ export function FlashcardFrontHint({ children }: { children: ReactNode }) {
 
 interface FlashcardWordLineProps {
   side: "front" | "back";
+  lang?: string;
   /** The article of the noun. */
   gender?: string | null;
   genderCategory?: string;
@@ -84,12 +89,13 @@ interface FlashcardWordLineProps {
   action?: ReactNode;
 }
 
-export function FlashcardWordLine({ side, gender, genderCategory, children, action }: FlashcardWordLineProps) {
+export function FlashcardWordLine({ side, lang, gender, genderCategory, children, action }: FlashcardWordLineProps) {
   return (
     <div className="corvane-fc-word-line" data-baseline="" data-gap="" data-side={side}>
       {gender && (
         <span
           data-testid="flashcard-article"
+          lang={lang}
           className="corvane-fc-article corvane-fc-word-back corvane-fc-word"
           data-article={gender}
           data-gender={genderCategory}
@@ -98,7 +104,9 @@ export function FlashcardWordLine({ side, gender, genderCategory, children, acti
           {gender}
         </span>
       )}
-      <span className={side === "front" ? "corvane-fc-word" : "corvane-fc-word-back"}>{children}</span>
+      <span className={side === "front" ? "corvane-fc-word" : "corvane-fc-word-back"} lang={lang}>
+        {children}
+      </span>
       {action}
     </div>
   );
@@ -113,6 +121,7 @@ export function FlashcardMeaning({ children }: { children: ReactNode }) {
 }
 
 interface FlashcardQuoteProps {
+  lang?: string;
   before: string;
   /** The word as it stands in its sentence. */
   hit: string;
@@ -120,14 +129,16 @@ interface FlashcardQuoteProps {
   translation?: string | null;
 }
 
-export function FlashcardQuote({ before, hit, after, translation }: FlashcardQuoteProps) {
+export function FlashcardQuote({ lang, before, hit, after, translation }: FlashcardQuoteProps) {
   return (
     <div data-testid="flashcard-quote" className="corvane-fc-quote">
-      {before}
-      <strong data-testid="flashcard-hit" className="corvane-fc-hit">
-        {hit}
-      </strong>
-      {after}
+      <span lang={lang}>
+        {before}
+        <strong data-testid="flashcard-hit" className="corvane-fc-hit">
+          {hit}
+        </strong>
+        {after}
+      </span>
       {translation && <p className="corvane-fc-quote-translation">{translation}</p>}
     </div>
   );

@@ -25,6 +25,8 @@ export interface BookCardStore {
 
 export interface BookCardInfoProps {
   title: string;
+  /** The book's language. */
+  language?: string;
   onRename: (title: string) => void;
   /** Says what a press on the title does. */
   renameLabel?: string;
@@ -51,6 +53,7 @@ export interface BookCardInfoProps {
 /** The text of a book's card. */
 export function BookCardInfo({
   title,
+  language,
   onRename,
   renameLabel,
   titleRef,
@@ -86,6 +89,7 @@ export function BookCardInfo({
         ref={titleRef}
         testId="book-card-title"
         title={title}
+        language={language}
         onCommit={onRename}
         editLabel={renameLabel}
         wrap={stack ? "stack" : "row"}

@@ -7,6 +7,8 @@ export interface LibraryCardBodyProps {
   catalogId: string;
   cover: ReactNode;
   title: string;
+  /** The book's language. */
+  language?: string;
   author?: string | null;
   meta?: string | null;
   action?: ReactNode;
@@ -28,7 +30,16 @@ export function LibraryCard({ loading, compact, ...body }: LibraryCardProps) {
   );
 }
 
-export function LibraryCardBody({ catalogId, cover, title, author, meta, action, owned }: LibraryCardBodyProps) {
+export function LibraryCardBody({
+  catalogId,
+  cover,
+  title,
+  language,
+  author,
+  meta,
+  action,
+  owned,
+}: LibraryCardBodyProps) {
   return (
     <div
       data-catalog-id={catalogId}
@@ -39,7 +50,7 @@ export function LibraryCardBody({ catalogId, cover, title, author, meta, action,
       <div className="library-card-art">
         <div className={SKELETON_HOST_CLASS}>{cover}</div>
       </div>
-      <span className="library-card-title" title={title}>
+      <span className="library-card-title" title={title} lang={language}>
         {title}
       </span>
       {author && <span className="library-card-author">{author}</span>}

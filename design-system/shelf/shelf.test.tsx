@@ -102,7 +102,7 @@ test("a closed search that still narrows the shelf shows it, and a shelf that is
 });
 
 test("two books of the same title both stand on their notebook", () => {
-  render(<NoteVolume name="Deutsch" num="01" subtitle="Notes" books={["Faust", "Faust"]} />);
+  render(<NoteVolume name="Deutsch" num="01" subtitle="Notes" books={[{ title: "Faust" }, { title: "Faust" }]} />);
   expect(byTestId("note-volume").textContent).toContain("FaustFaust");
 });
 

@@ -5,6 +5,8 @@ import { SKELETON_HOST_CLASS, Skeleton } from "../foundations/Skeleton.tsx";
 import { useCompactAttr } from "../foundations/sizeClass.ts";
 
 interface PartProps {
+  /** The language of the text, where it is another than that of the card. */
+  lang?: string;
   children?: ReactNode;
 }
 
@@ -57,12 +59,20 @@ export function WordCardLemma({ children }: PartProps) {
   return <span className="word-card-lemma">{children}</span>;
 }
 
-export function WordCardSpeakSlot({ children }: PartProps) {
-  return <div className="word-card-speak">{children}</div>;
+export function WordCardSpeakSlot({ lang, children }: PartProps) {
+  return (
+    <div className="word-card-speak" lang={lang}>
+      {children}
+    </div>
+  );
 }
 
-export function WordCardPosRow({ children }: PartProps) {
-  return <div className="word-card-pos-row">{children}</div>;
+export function WordCardPosRow({ lang, children }: PartProps) {
+  return (
+    <div className="word-card-pos-row" lang={lang}>
+      {children}
+    </div>
+  );
 }
 
 export function WordCardPosDot() {
@@ -81,8 +91,12 @@ export function WordCardInflection({ children }: PartProps) {
   return <span className="word-card-inflection">{children}</span>;
 }
 
-export function WordCardGloss({ children }: PartProps) {
-  return <div className="word-card-gloss">{children}</div>;
+export function WordCardGloss({ lang, children }: PartProps) {
+  return (
+    <div className="word-card-gloss" lang={lang}>
+      {children}
+    </div>
+  );
 }
 
 export function WordCardSource({ children }: PartProps) {
@@ -94,9 +108,9 @@ export function WordCardSource({ children }: PartProps) {
 }
 
 /** What can be done with the word. */
-export function WordCardActions({ children }: PartProps) {
+export function WordCardActions({ lang, children }: PartProps) {
   return (
-    <div data-testid="word-popover-actions">
+    <div data-testid="word-popover-actions" lang={lang}>
       <div
         data-testid="word-card-footer"
         className="word-card-footer"

@@ -204,6 +204,16 @@ const fr: DesktopCatalog = {
   "notes.color.green": "Vert",
   "notes.color.blue": "Bleu",
   "notes.color.pink": "Rose",
+  "notes.color.black": "Noir",
+  "notes.color.grey": "Gris",
+  "notes.color.white": "Blanc",
+  "notes.color.brown": "Brun",
+  "notes.color.red": "Rouge",
+  "notes.color.orange": "Orange",
+  "notes.color.purple": "Violet",
+  "said.right": "Juste",
+  "said.wrong": "Faux",
+  "said.onShelf": "« {title} » est dans votre bibliothèque.",
   "toc.editHint":
     "Sélectionnez un titre dans la page pour préparer un nouveau chapitre. Rien n’est enregistré ni remis en pages avant que vous cliquiez sur «\u00a0Enregistrer\u00a0».",
   "toc.changesSummary":

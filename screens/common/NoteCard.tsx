@@ -22,6 +22,7 @@ export function NoteCard({ note, renderLink }: NoteCardProps) {
       highlight={note.highlightedText}
       body={[note.note, note.title].find((text) => text.trim())}
       bookTitle={note.bookTitle}
+      language={note.bookLanguage || undefined}
       languageLabel={note.bookLanguage && bookLanguageLabel(note.bookLanguage, t)}
       pageLabel={`p.${note.page}`}
       render={(className, children) => {

@@ -32,6 +32,7 @@ export function DictationCard({ slot, onAnswer, onCheck }: ReviewCardProps) {
       pos={entry.posCategory ? posLabel(entry.posCategory, locale).label : undefined}
       posCategory={entry.posCategory}
       book={entry.bookTitle}
+      language={entry.language}
       body="center"
       size={useDeviceForm()}
       hint={!compact && <CardFaceHint>{t("review.dictationHint").replace("⌘", COMMAND_KEY)}</CardFaceHint>}
@@ -55,7 +56,7 @@ export function DictationCard({ slot, onAnswer, onCheck }: ReviewCardProps) {
         )}
         <p className="review-dictation-task">{t("review.listenAndType")}</p>
         {drillChecked ? (
-          <ReviewAnswerLines answer={answer} expected={headword} />
+          <ReviewAnswerLines answer={answer} expected={headword} language={entry.language} />
         ) : (
           <UnderlineInput value={answer} ariaLabel={t("review.listenAndType")} onChange={onAnswer} onEnter={onCheck} />
         )}

@@ -7,7 +7,7 @@ export function FlashcardVerbTable({ table, language }: { table: VerbTable; lang
   const { tenses, rows } = conjugationRows(table, language);
   const { footnote } = verbTableLayout(table, language);
   return (
-    <div data-testid="flashcard-verb-table" style={cssVars({ "--fc-tenses": tenses.length || 1 })}>
+    <div data-testid="flashcard-verb-table" lang={language} style={cssVars({ "--fc-tenses": tenses.length || 1 })}>
       <ConjugationGrid tenses={tenses} rows={rows} />
       {footnote && (
         <p className="corvane-fc-footnote">

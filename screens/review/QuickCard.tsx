@@ -1,6 +1,7 @@
 import { useT } from "#core/base/locale/translate.ts";
 import { soundVerbTable } from "#core/study/words/readVerbTable.ts";
 import { useCompact } from "#design/foundations/sizeClass.ts";
+import { useAnnounced } from "#design/interaction/announce.ts";
 import {
   Flashcard,
   FlashcardFace,
@@ -40,6 +41,7 @@ function FlashcardFront({ word }: { word: CardWord }) {
     >
       <FlashcardWordLine
         side="front"
+        lang={word.entry.language}
         gender={word.article}
         genderCategory={word.gender}
         action={<SpeakButton text={word.headword} language={word.entry.language} surface="review" />}
@@ -52,15 +54,16 @@ function FlashcardFront({ word }: { word: CardWord }) {
 
 function FlashcardBack({ word }: { word: CardWord }) {
   const { entry, quote } = word;
+  useAnnounced(entry.meaning);
   const verbTable = soundVerbTable(entry.verbTable, entry.language);
   return (
     <FlashcardFace side="back" head={<WordHead entry={entry} />}>
-      <FlashcardWordLine side="back" gender={word.article} genderCategory={word.gender}>
+      <FlashcardWordLine side="back" lang={entry.language} gender={word.article} genderCategory={word.gender}>
         {word.headwordAlone}
       </FlashcardWordLine>
       <FlashcardMeaning>{entry.meaning || "—"}</FlashcardMeaning>
       {verbTable && <FlashcardVerbTable table={verbTable} language={entry.language} />}
-      {quote && <FlashcardQuote {...quote} translation={entry.contextTranslation} />}
+      {quote && <FlashcardQuote {...quote} lang={entry.language} translation={entry.contextTranslation} />}
     </FlashcardFace>
   );
 }

@@ -36,7 +36,14 @@ export function ReviewCardSlot({ index, slot, mode, updateSlot, submitReview }: 
       instance="review-card"
       bar={isAnswered ? <ReviewGradeBar onGrade={(grade) => submitReview(index, grade)} /> : null}
     >
-      <div ref={takeLostFocus} className="u-contents" data-testid="flashcard-view">
+      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset can't be without a box */}
+      <div
+        ref={takeLostFocus}
+        className="u-contents"
+        data-testid="flashcard-view"
+        role="group"
+        aria-label={String(index + 1)}
+      >
         <Card
           slot={slot}
           onFlip={flip}

@@ -30,7 +30,7 @@ export function SpellingDrillCard({ slot, onAnswer, onCheck }: ReviewCardProps) 
             onCheck={onCheck}
             answer={
               slot.drillChecked ? (
-                <ReviewAnswerLines answer={slot.answer} expected={headword} />
+                <ReviewAnswerLines answer={slot.answer} expected={headword} language={slot.entry.language} />
               ) : (
                 <UnderlineInput
                   value={slot.answer}

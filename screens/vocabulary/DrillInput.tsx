@@ -1,5 +1,8 @@
 import { useLayoutEffect, useRef } from "react";
+import { flushSync } from "react-dom";
+import { useDesktopT } from "#core/base/locale/translate.ts";
 import { mergeClassNames } from "#design/foundations/markup.ts";
+import { announce } from "#design/interaction/announce.ts";
 import type { SpellDrillControl } from "./useSpellDrill.ts";
 
 interface DrillInputProps {
@@ -23,6 +26,11 @@ export function DrillInput({ questionKey, expected, article, drill, label, testI
       if (input && input === document.activeElement) fieldAfter(input)?.focus();
     };
   }, []);
+  const t = useDesktopT();
+  const check = (input: HTMLInputElement) => {
+    flushSync(() => drill.check(questionKey, expected, article));
+    announce(t(input.isConnected ? "said.wrong" : "said.right"));
+  };
   const typed = drill.answers.typed[questionKey] ?? "";
   return (
     <input
@@ -38,7 +46,7 @@ export function DrillInput({ questionKey, expected, article, drill, label, testI
       onKeyDown={(event) => {
         const isEntered = event.key === "Enter" && !event.nativeEvent.isComposing;
         // An Enter too many after the last answer isn't a wrong one here.
-        if (isEntered && typed !== "") drill.check(questionKey, expected, article);
+        if (isEntered && typed !== "") check(event.currentTarget);
       }}
     />
   );

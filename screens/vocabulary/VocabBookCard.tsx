@@ -69,7 +69,7 @@ function VocabCardInfo({ book, title, hue }: { book: VocabularyBookSummary; titl
           </span>
         )}
       </span>
-      <span className="vocab-card-title" title={title}>
+      <span className="vocab-card-title" title={title} lang={book.bookTitle ? language : undefined}>
         {title}
       </span>
       <span

@@ -50,8 +50,8 @@ export function VocabWordEntry({ entry, pos, drill, expanded, onToggleVerb, arme
           >
             <div className="vocab-word-line">
               {isSpelling && drill.answers.wrong.has(id) && <span className="vocab-word-missed">*</span>}
-              <Headword headword={headword} noun={noun} hidden={hidden} />
-              <DeleteWordButton armed={armed} onPress={onDelete} />
+              <Headword headword={headword} noun={noun} hidden={hidden} language={entry.language} />
+              <DeleteWordButton word={hidden ? meaning : headword} armed={armed} onPress={onDelete} />
               <VocabDueLabel date={entry.nextReviewAt} />
             </div>
             {meaning && <VocabWordGloss meaning={meaning} />}
@@ -113,15 +113,20 @@ interface HeadwordProps {
   headword: string;
   noun: Noun | undefined;
   hidden: boolean;
+  language: string;
 }
 
-function Headword({ headword, noun, hidden }: HeadwordProps) {
+function Headword({ headword, noun, hidden, language }: HeadwordProps) {
   const t = useT();
-  const shown = (word: string) => <span className="vocab-word-text">{hidden ? maskWord(word) : word}</span>;
+  const shown = (word: string) => (
+    <span className="vocab-word-text" lang={language}>
+      {hidden ? maskWord(word) : word}
+    </span>
+  );
   if (!noun) return shown(headword);
   return (
     <>
-      <span className="vocab-word-article" data-gender={noun.gender}>
+      <span className="vocab-word-article" data-gender={noun.gender} lang={language}>
         {noun.article}
       </span>
       {shown(noun.noun)}

@@ -56,6 +56,7 @@ function BookWords({ bookId }: { bookId: string }) {
       <BookVocabTitle
         backHref={homeTabAsLeft("vocab")}
         title={title}
+        language={language}
         meta={language ? `${bookLanguageLabel(language, t)} · ${count}` : count}
         reviewLabel={total > 0 ? t("review.startReview") : undefined}
         reviewHref={`/review?bookId=${encodeURIComponent(bookId)}`}

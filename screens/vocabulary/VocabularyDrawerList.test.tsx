@@ -32,7 +32,7 @@ test("a word leads to its place, and goes at the second press on its own button"
   const buttons = (row: number) => [...(rows[row]?.querySelectorAll("button") ?? [])];
   click(buttons(1)[0]!);
   expect(onOpen.mock.calls).toEqual([[entries[1]]]);
-  const said = () => rows.map((_row, at) => buttons(at).at(-1)!.getAttribute("aria-label"));
+  const said = () => rows.map((_row, at) => buttons(at).at(-1)!.title);
   const [before] = said();
   click(buttons(0).at(-1)!);
   expect(said()).toEqual([expect.not.stringMatching(`^${before}$`), before]);

@@ -15,7 +15,7 @@ export interface VocabularySource {
   gone?: boolean;
 }
 
-type ShownWord = Pick<VocabularyEntry, "id" | "word" | "baseForm" | "meaning">;
+type ShownWord = Pick<VocabularyEntry, "id" | "word" | "baseForm" | "meaning" | "language">;
 
 interface VocabularyDrawerListProps<Entry extends ShownWord> {
   loading: boolean;
@@ -70,18 +70,26 @@ interface VocabularyItemProps {
 }
 
 function VocabularyItem({ entry, source, armed, onOpen, onDelete }: VocabularyItemProps) {
+  const word = entry.baseForm || entry.word;
   return (
     <li data-testid="vocab-item" className="vocabulary-item">
       <button type="button" data-testid="vocab-item-open" className="vocabulary-item-open corvane-ia" onClick={onOpen}>
-        <span className="vocabulary-item-word">{entry.baseForm || entry.word}</span>
+        <span className="vocabulary-item-word" lang={entry.language}>
+          {word}
+        </span>
         {entry.meaning && <span className="vocabulary-item-meaning">{entry.meaning}</span>}
         {source && (
-          <span data-testid="vocab-item-chapter" className="vocabulary-item-source" data-gone={flagAttr(source.gone)}>
+          <span
+            data-testid="vocab-item-chapter"
+            className="vocabulary-item-source"
+            data-gone={flagAttr(source.gone)}
+            lang={source.gone ? undefined : entry.language}
+          >
             {source.label}
           </span>
         )}
       </button>
-      <DeleteWordButton armed={armed} onPress={onDelete} />
+      <DeleteWordButton word={source ? `${word}, ${source.label}` : word} armed={armed} onPress={onDelete} />
     </li>
   );
 }

@@ -3,6 +3,7 @@ import { formatBytes } from "#core/speech/formatBytes.ts";
 import { percentOf } from "#core/speech/percentOf.ts";
 import type { VoiceRow } from "#core/speech/rows/voiceRows.ts";
 import { baseLanguage, type CatalogVoice } from "#core/speech/voices/voiceGroups.ts";
+import { actionLabel } from "#design/foundations/actionLabel.ts";
 import { Button } from "#design/foundations/Button.tsx";
 import { Icon } from "#design/foundations/Icon.tsx";
 import { useInFlight } from "./useInFlight.ts";
@@ -22,7 +23,7 @@ export function VoiceCard({ voice, library, onRemove }: VoiceCardProps) {
     <article className="vs-card" data-testid={`voice-card-${voice.id}`}>
       <div className="vs-card-head">
         <h2 className="vs-name">{voice.name}</h2>
-        {row && <VoicePreviewButton preview={() => library.preview(voice)} />}
+        {row && <VoicePreviewButton voice={voice.name} preview={() => library.preview(voice)} />}
       </div>
       <p className="vs-meta">{voiceMetaLine(voice, row)}</p>
       {row && library.damaged.has(voice.id) && (
@@ -57,7 +58,13 @@ function InstallAction({ voice, library }: Pick<VoiceCardProps, "voice" | "libra
     );
   }
   return (
-    <Button variant="primary" size="sm" data-testid="voice-install" onClick={() => void library.install(voice)}>
+    <Button
+      variant="primary"
+      size="sm"
+      data-testid="voice-install"
+      aria-label={actionLabel(t("tts.voices.download"), voice.name)}
+      onClick={() => void library.install(voice)}
+    >
       {t("tts.voices.download")}
     </Button>
   );
@@ -82,6 +89,7 @@ function InstalledVoiceActions({ voice, row, library, onRemove }: InstalledVoice
           className="vs-default"
           data-testid="voice-default"
           aria-pressed={row.is_default === 1}
+          aria-label={actionLabel(t("tts.voices.default"), voice.name)}
           onClick={() => void makeDefault(row.voice_id, row.lang)}
         >
           {t("tts.voices.default")}
@@ -95,6 +103,7 @@ function InstalledVoiceActions({ voice, row, library, onRemove }: InstalledVoice
           size="sm"
           tone="danger"
           data-testid="voice-remove"
+          aria-label={actionLabel(t("tts.voices.remove"), voice.name)}
           onClick={() => requestRemove(row.voice_id)}
         >
           {t("tts.voices.remove")}
@@ -121,7 +130,7 @@ function ConfirmVoiceRemoval({ library, onRemove }: Pick<VoiceCardProps, "librar
 }
 
 /** Lets the voice say something, and is busy until it has spoken. */
-function VoicePreviewButton({ preview }: { preview: () => Promise<void> }) {
+function VoicePreviewButton({ voice, preview }: { voice: string; preview: () => Promise<void> }) {
   const t = useDesktopT();
   const { busy, onClick } = useInFlight(preview, "preview voice");
   return (
@@ -130,7 +139,7 @@ function VoicePreviewButton({ preview }: { preview: () => Promise<void> }) {
       className="vs-preview corvane-ia"
       data-testid="voice-preview"
       title={t("tts.voices.preview")}
-      aria-label={t("tts.voices.preview")}
+      aria-label={actionLabel(t("tts.voices.preview"), voice)}
       aria-busy={busy || undefined}
       onClick={onClick}
     >

@@ -69,8 +69,14 @@ export function useVoiceLibrary() {
       }
     },
     async makeDefault(voiceId: string, lang: string) {
-      await setDefaultVoice(voiceId, lang);
-      reloadInstalled();
+      setError(null);
+      try {
+        await setDefaultVoice(voiceId, lang);
+        reloadInstalled();
+      } catch (error) {
+        clientLogger.report.error("[voices] default voice not saved", error, { voiceId });
+        setError(mainT("settings.book.saveError"));
+      }
     },
     async preview({ id, lang }: CatalogVoice) {
       setError(null);

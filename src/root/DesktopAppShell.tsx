@@ -1,13 +1,15 @@
 import { type ReactNode, useCallback, useEffect } from "react";
 import { useNavigate } from "react-router";
-import { useT } from "#core/base/locale/translate.ts";
+import { useDesktopT, useT } from "#core/base/locale/translate.ts";
 import { useReaderPaperColor } from "#core/reader/preferences/effectivePrefs.ts";
 import { useLoadReadingPrefs } from "#core/reader/preferences/useLoadReadingPrefs.ts";
 import { usePageColorOverrides } from "#core/reader/preferences/usePageColorOverrides.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { ColorNameContext } from "#design/foundations/ColorNameContext.ts";
 import { cssVars } from "#design/foundations/markup.ts";
 import { PaperContext, usePaper } from "#design/foundations/PaperContext.ts";
 import { PlatformContext } from "#design/foundations/PlatformContext.ts";
+import { plainColor } from "#design/ink/plainColor.ts";
 import { LinkNavigatorContext } from "#design/interaction/useInAppLink.ts";
 import { OAuthReturnListener } from "../oauth/OAuthReturnListener.tsx";
 
@@ -27,6 +29,7 @@ export function DesktopAppShell(props: DesktopAppShellProps) {
 
 /** What every screen may rely on: the kind of host, in-app links and the paper. */
 export function DesktopProviders({ isScreenThere, children }: DesktopAppShellProps) {
+  const t = useDesktopT();
   const navigate = useNavigate();
   // The router would draw the old screen once more before it turns to the new one, which is right only while that is loaded.
   const followLink = useCallback(
@@ -40,9 +43,11 @@ export function DesktopProviders({ isScreenThere, children }: DesktopAppShellPro
     <PlatformContext value="desktop">
       <LinkNavigatorContext value={followLink}>
         <PaperContext value={night ? "night" : undefined}>
-          <DocumentTitle />
-          <OAuthReturnListener />
-          <AppWindow>{children}</AppWindow>
+          <ColorNameContext value={(color) => t(`notes.color.${plainColor(color)}`)}>
+            <DocumentTitle />
+            <OAuthReturnListener />
+            <AppWindow>{children}</AppWindow>
+          </ColorNameContext>
         </PaperContext>
       </LinkNavigatorContext>
     </PlatformContext>

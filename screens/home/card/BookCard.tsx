@@ -60,14 +60,6 @@ export function BookCard({ book, onDelete, onRename, mastery }: BookCardProps) {
       {...longPress.handlers}
       {...hoverHandlers}
     >
-      {(hovered || armed) && !deleting && (
-        <BookCardHoverTabs
-          bookId={book.id}
-          armed={armed}
-          onDelete={mastery ? undefined : deleteInTwoSteps}
-          onDisarm={() => setArmed(false)}
-        />
-      )}
       <BookCardLink book={book} to={mastery?.to}>
         <BookCardBody
           book={book}
@@ -82,6 +74,15 @@ export function BookCard({ book, onDelete, onRename, mastery }: BookCardProps) {
           onDisarm={() => setArmed(false)}
         />
       </BookCardLink>
+      {(hovered || armed) && !deleting && (
+        <BookCardHoverTabs
+          bookId={book.id}
+          title={book.title}
+          armed={armed}
+          onDelete={mastery ? undefined : deleteInTwoSteps}
+          onDisarm={() => setArmed(false)}
+        />
+      )}
       {menuAnchor && (
         <BookContextMenu
           bookId={book.id}

@@ -106,6 +106,7 @@ function ShelfBookInfo({ book, progress, hovered, acts, speaker, titleRef, onRen
       <div data-testid="book-info" className="book-card-text">
         <BookCardInfo
           title={book.title}
+          language={book.language}
           titleRef={titleRef}
           onRename={(title) => onRename(book.id, title)}
           renameLabel={t("home.renameBook")}

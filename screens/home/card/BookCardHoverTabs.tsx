@@ -1,18 +1,20 @@
 import type { MouseEvent } from "react";
 import { Link } from "react-router";
 import { useT } from "#core/base/locale/translate.ts";
+import { actionLabel } from "#design/foundations/actionLabel.ts";
 import { Icon } from "#design/foundations/Icon.tsx";
 import { flagAttr } from "#design/foundations/markup.ts";
 
 interface BookCardHoverTabsProps {
   bookId: string;
+  title: string;
   armed: boolean;
   /** Without this, the card has no tab for deleting. */
   onDelete?: () => void;
   onDisarm: () => void;
 }
 
-export function BookCardHoverTabs({ bookId, armed, onDelete, onDisarm }: BookCardHoverTabsProps) {
+export function BookCardHoverTabs({ bookId, title, armed, onDelete, onDisarm }: BookCardHoverTabsProps) {
   const t = useT();
   const label = t(armed ? "home.deleteConfirm" : "home.deleteBook");
   return (
@@ -22,7 +24,7 @@ export function BookCardHoverTabs({ bookId, armed, onDelete, onDisarm }: BookCar
         className="book-card-tab corvane-ia"
         to={bookSettingsHref(bookId)}
         title={t("home.bookSettings")}
-        aria-label={t("home.bookSettings")}
+        aria-label={actionLabel(t("home.bookSettings"), title)}
       >
         <Icon name="pencil" size={15} />
       </Link>
@@ -34,7 +36,7 @@ export function BookCardHoverTabs({ bookId, armed, onDelete, onDisarm }: BookCar
           data-confirm={armed}
           data-confirming={flagAttr(armed)}
           title={label}
-          aria-label={label}
+          aria-label={actionLabel(label, title)}
           onClick={onDelete}
           onBlur={onDisarm}
         >

@@ -22,6 +22,7 @@ export function LibraryBookCard({ book, adding, disabled, onAdd }: LibraryBookCa
       <LibraryCard
         catalogId={book.id}
         title={book.title}
+        language={book.languages[0]}
         author={book.authors[0]?.name}
         meta={catalogBookMeta(book)}
         cover={<CatalogBookCover book={book} />}

@@ -60,9 +60,10 @@ export function NoteVolumeNotebook({ axis, volume, onBack }: NoteVolumeNotebookP
         pagerOn={leaves > 1}
         canPrev={leaf > 1}
         canNext={leaf < leaves}
-        index={notes.map(({ highlightedText }, index) => ({
+        index={notes.map(({ highlightedText, bookLanguage }, index) => ({
           num: noteNumber(index),
           title: highlightedText,
+          language: bookLanguage || undefined,
           page: t("notes.page", { page: leafOf(index) }),
           current: leafOf(index) === leaf,
           onGo: () => goTo(leafOf(index)),
@@ -70,6 +71,7 @@ export function NoteVolumeNotebook({ axis, volume, onBack }: NoteVolumeNotebookP
         notes={notes.slice(first, first + NOTES_PER_LEAF).map((note, index) => ({
           num: noteNumber(first + index),
           quote: note.highlightedText,
+          language: note.bookLanguage || undefined,
           body: note.note.trim() ? note.note : note.title,
           cite: `${note.bookTitle} · ${t("notes.page", { page: note.page })}`,
           date: new Date(note.createdAt).toLocaleDateString(locale),

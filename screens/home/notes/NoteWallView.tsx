@@ -49,7 +49,7 @@ function NoteWall({ books, axis, onOpen }: NoteWallProps) {
         const facts = compact
           ? { scale: COMPACT_SCALE, spec: `${countNotes(volume.books)} · ${volume.books.length}` }
           : {
-              books: volume.books.map(({ bookTitle }) => bookTitle),
+              books: volume.books.map(({ bookTitle: title, language }) => ({ title, language })),
               rows: notebookStats(volume, axis, t),
               side: notebookTitle(volume, axis, index),
             };
@@ -58,6 +58,7 @@ function NoteWall({ books, axis, onOpen }: NoteWallProps) {
             key={key}
             testId="note-volume"
             name={volumeName(key, axis, t)}
+            language={axis === "lang" ? key : undefined}
             num={noteNumber(index)}
             subtitle={t("home.tabs.notes")}
             {...facts}

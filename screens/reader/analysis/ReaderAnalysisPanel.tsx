@@ -6,6 +6,7 @@ import { dismissAnalysis } from "#core/study/analysis/analyzeSelection.ts";
 import { featureUsesLocal } from "#core/study/llm/local/featureUsesLocal.ts";
 import { openWordCard } from "#core/study/lookup/wordCard.ts";
 import { InlineHint } from "#design/controls/InlineHint.tsx";
+import { useAnnounced } from "#design/interaction/announce.ts";
 import { SentenceAnalysisPanel } from "./SentenceAnalysisPanel.tsx";
 
 /** The panel over the lower part of the page, shown as long as a passage is analysed. */
@@ -17,6 +18,10 @@ export function ReaderAnalysisPanel() {
 function OpenAnalysis() {
   const sentences = useReaderStore((state) => state.analysisResults);
   const loading = useReaderStore((state) => state.analysisLoading);
+  useAnnounced(
+    sentences.map(({ translation }) => translation).join(" "),
+    useReaderStore((state) => state.targetLanguage),
+  );
   useEffect(
     () => () => {
       const { selectedText, analysisLoading: loading, currentPage } = useReaderStore.getState();

@@ -1,6 +1,7 @@
 import { Fragment, type ReactNode, useRef } from "react";
 import { useT } from "#core/base/locale/translate.ts";
 import type { AnalyzedSentence } from "#core/reader/readerState.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { type Rect, windowRect } from "#core/text/pages/pageGeometry.ts";
 import { ExpandableText } from "#design/controls/ExpandableText.tsx";
 import { Button } from "#design/foundations/Button.tsx";
@@ -88,10 +89,11 @@ function AnalysisBody({
 function AnalysedSentence({ sentence, onWordClick }: { sentence: AnalyzedSentence; onWordClick: OnWordClick }) {
   const t = useT();
   const { words, originalText, structure, translation } = sentence;
+  const language = useReaderStore((state) => state.book?.language);
   const areApart = apartFromLast(words, originalText);
   return (
     <article className="sentence-analysis-sentence">
-      <p className="sentence-analysis-words">
+      <p className="sentence-analysis-words" lang={language}>
         {words.length === 0 && originalText}
         {words.map(({ word, posCategory }, at) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: a sentence may have a word twice
@@ -108,7 +110,9 @@ function AnalysedSentence({ sentence, onWordClick }: { sentence: AnalyzedSentenc
       <h3 className="sentence-analysis-label">{t("analysis.grammarStructure")}</h3>
       <StructurePanel structure={structure} />
       <h3 className="sentence-analysis-label">{t("analysis.translation")}</h3>
-      <p data-testid="analysis-translation">{translation}</p>
+      <p data-testid="analysis-translation" lang={useReaderStore((state) => state.targetLanguage)}>
+        {translation}
+      </p>
     </article>
   );
 }

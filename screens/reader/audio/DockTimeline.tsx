@@ -1,5 +1,6 @@
 import type { KeyboardEvent, MouseEvent } from "react";
 import { useDesktopT } from "#core/base/locale/translate.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import type { ReaderAudioNotice } from "#core/speech/speaker/useReaderAudioNotice.ts";
 import { Icon } from "#design/foundations/Icon.tsx";
 import { cssVars } from "#design/foundations/markup.ts";
@@ -17,6 +18,7 @@ interface DockTimelineProps {
 /** The spoken sentence or a notice, and the place in the whole book. */
 export function DockTimeline({ audio, notice }: DockTimelineProps) {
   const { text, testId, busy, action, silent } = notice;
+  const language = useReaderStore((state) => state.book?.language);
   const scale = silent ? 0 : 1;
   const played = Math.round(audio.position * 100 * scale);
   const baked = notice.baked ?? Math.max(0, Math.round(audio.synthesized * 100 * scale) - played);
@@ -24,7 +26,13 @@ export function DockTimeline({ audio, notice }: DockTimelineProps) {
     <div className="corvane-dock-mid">
       <div className="corvane-dock-line">
         {busy && <Icon name="loader" size={13} className="corvane-dock-busy" />}
-        <span className="corvane-dock-sentence" data-testid={testId} title={text || audio.sentence} dir="auto">
+        <span
+          className="corvane-dock-sentence"
+          data-testid={testId}
+          title={text || audio.sentence}
+          lang={text ? undefined : language}
+          dir="auto"
+        >
           {text || audio.sentence}
         </span>
         {action && (

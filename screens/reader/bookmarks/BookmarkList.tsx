@@ -49,6 +49,7 @@ function BookmarkItem({ bookmark, isCurrent }: { bookmark: Bookmark; isCurrent: 
       activeIcon={<Icon name="bookmark-check" size={16} />}
       active={isCurrent}
       title={bookmark.label || t("bookmarks.page", { page })}
+      language={useReaderStore.getState().book?.language}
       subtitle={bookmark.anchorText?.slice(0, EXCERPT_CHARS)}
       meta={new Date(bookmark.createdAt).toLocaleDateString(locale)}
       onSelect={() => {

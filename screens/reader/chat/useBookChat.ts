@@ -2,9 +2,12 @@ import { useEffect, useState } from "react";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { messageOf } from "#core/base/logging/messageOf.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { splitCiteLine } from "#core/study/chat/chatCitations.ts";
 import { appendChatMessage, type ChatTurn, loadChatHistory, newChatTurn } from "#core/study/chat/chatHistory.ts";
 import type { ChatScope } from "#core/study/chat/chatPrompt.ts";
 import { useChatDraftStore } from "#core/study/chat/useChatDraftStore.ts";
+import { withoutMarkup } from "#core/study/words/withoutMarkup.ts";
+import { announce } from "#design/interaction/announce.ts";
 import { useChatStream } from "./useChatStream.ts";
 
 const CHAT_SCOPE_NEXT: Record<ChatScope, ChatScope> = { read: "sel", sel: "all", all: "read" };
@@ -18,6 +21,7 @@ export function useBookChat() {
   const [scope, setScope] = useState<ChatScope>("read");
   const { streaming, run } = useChatStream(scope, (content, complete) => {
     const answer = newChatTurn("assistant", content, complete);
+    announce(withoutMarkup(splitCiteLine(content).body));
     setTurns((before) => [...before, answer]);
     if (complete) void persistChatTurn(answer);
   });

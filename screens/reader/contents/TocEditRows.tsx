@@ -59,6 +59,7 @@ function TocEditRow({ entry, ref }: { entry: TocDraftEntry; ref: Ref<HTMLDivElem
   const t = useT();
   const { title, level, auto, hidden, rawStart } = entry;
   const [isRenaming, setRenaming] = useState(false);
+  const language = useReaderStore((state) => state.book?.language);
   const page = useReaderStore(({ pageIndex }) => pageIndex && pageByRawOffset(pageIndex, rawStart));
   return (
     <TocRow ref={ref} testId="toc-entry" auto={auto} hidden={hidden} level={level}>
@@ -66,7 +67,7 @@ function TocEditRow({ entry, ref }: { entry: TocDraftEntry; ref: Ref<HTMLDivElem
         <RenameField entry={entry} end={() => setRenaming(false)} />
       ) : (
         <>
-          <TocRowLabel testId="toc-entry-label" title={title} level={level} />
+          <TocRowLabel testId="toc-entry-label" title={title} lang={language} level={level} />
           <TocRowSource
             testId="toc-entry-source"
             label={t(auto ? "toc.sourceDetected" : "toc.sourceAdded")}
@@ -105,19 +106,20 @@ function RenameField({ entry: { key, title, hidden }, end }: { entry: TocDraftEn
   );
 }
 
-function HideButton({ entry: { key, hidden } }: { entry: TocDraftEntry }) {
+function HideButton({ entry: { key, title, hidden } }: { entry: TocDraftEntry }) {
   const t = useDesktopT();
   return (
     <TocRowIconButton
       testId="toc-entry-hide"
       icon={hidden ? "eye" : "eye-off"}
       label={t(hidden ? "toc.restoreEntry" : "toc.hideEntry")}
+      of={title}
       onClick={() => useTocEditStore.getState().toggleHidden(key)}
     />
   );
 }
 
-function OwnEntryButtons({ entry: { key, level }, rename }: { entry: TocDraftEntry; rename: () => void }) {
+function OwnEntryButtons({ entry: { key, title, level }, rename }: { entry: TocDraftEntry; rename: () => void }) {
   const t = useT();
   const desktopT = useDesktopT();
   const { nestEntry, removeEntry } = useTocEditStore.getState();
@@ -127,6 +129,7 @@ function OwnEntryButtons({ entry: { key, level }, rename }: { entry: TocDraftEnt
         testId="toc-entry-outdent"
         glyph="‹"
         label={desktopT("toc.outdent")}
+        of={title}
         atEnd={level <= 1}
         onClick={() => nestEntry(key, -1)}
       />
@@ -135,14 +138,22 @@ function OwnEntryButtons({ entry: { key, level }, rename }: { entry: TocDraftEnt
         testId="toc-entry-indent"
         glyph="›"
         label={desktopT("toc.indent")}
+        of={title}
         atEnd={level >= 3}
         onClick={() => nestEntry(key, 1)}
       />
-      <TocRowIconButton testId="toc-entry-rename" icon="pencil" label={desktopT("toc.rename")} onClick={rename} />
+      <TocRowIconButton
+        testId="toc-entry-rename"
+        icon="pencil"
+        label={desktopT("toc.rename")}
+        of={title}
+        onClick={rename}
+      />
       <TocRowIconButton
         testId="toc-entry-delete"
         icon="x"
         label={t("toc.deleteEntry")}
+        of={title}
         onClick={() => removeEntry(key)}
       />
     </>

@@ -16,6 +16,7 @@ export function TocEditor() {
   const toc = useReaderStore((state) => state.toc);
   const pageIndex = useReaderStore((state) => state.pageIndex) ?? NO_PAGES;
   const { currentPage, totalPages } = usePageNumbers();
+  const language = useReaderStore((state) => state.book?.language);
   const active = lastTocIndexAtPage(toc, pageIndex, currentPage);
   const activeRow = useRef<HTMLDivElement>(null);
   const [isWhole, setWhole] = useState(false);
@@ -36,6 +37,7 @@ export function TocEditor() {
         key={index}
         ref={index === active ? activeRow : undefined}
         title={title}
+        language={language}
         level={level}
         page={String(page)}
         progress={`${totalPages > 0 ? Math.round((page / totalPages) * 100) : 0}%`}

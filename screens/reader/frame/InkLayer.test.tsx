@@ -489,10 +489,12 @@ test("recall covers marks and due words, gives none of them away, and looks at t
   const covers = () => [...document.querySelectorAll<HTMLElement>('[data-testid="ink-mark-cover"]')];
   expect(covers().map(({ dataset }) => dataset.mark)).toEqual(["circle", "vocab", "vocab"]);
   expect(controlNames(document.querySelector("[data-testid=ink-mark]"))).toEqual([
-    "Write the word",
-    "Show this word",
+    "Write the word: Am …, im ___, am ….",
+    "Show this word: Am …, im ___, am ….",
     "Edit this mark",
   ]);
+  const unheard = Array.from(document.querySelectorAll("[data-word][aria-hidden=true]"), (word) => word.textContent);
+  expect(unheard).toEqual(["See", "Wald", "See"]);
   // A covered word can be looked at, and covered again, with what was written beside it.
   const shownAfterLook = [1, 2].map(() => {
     click(byTestId("ink-mark-eye"));

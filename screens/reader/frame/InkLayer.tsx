@@ -86,6 +86,7 @@ function UsedInkLayer() {
             ink={mark.color}
             rects={rects}
             washes={inkWashesOfMark(mark, rects, page, markRangeWithDraft(mark, page, draft))}
+            text={recall?.hidden ? undefined : mark.exact}
             noted={canExplain && mark.pad !== null && mark.id !== padId && !recall?.hidden}
             onOpen={() => openPad(mark)}
             onSelect={canSelect ? (at) => useInkStore.getState().select(mark.id, at) : undefined}

@@ -14,6 +14,7 @@ import { LayoutFailed } from "../page/LayoutFailed.tsx";
 import { useReaderContentReady } from "../page/useReaderContentReady.ts";
 import { useShownPage } from "../page/useShownPage.ts";
 import { ReaderParagraphs } from "../page-text/ReaderParagraphs.tsx";
+import { useCoveredText } from "../recall/useCoveredText.ts";
 
 /** The text of the page, or what there is to say while there is none. */
 export function ReaderPageParagraphs() {
@@ -33,6 +34,7 @@ function PageText() {
       paragraphs={paragraphs}
       page={page}
       markedWords={markedWords}
+      isCovered={useCoveredText()}
       noteHighlights={useNoteHighlights(page)}
       onWordClick={isInteractive ? lookUpTappedWord : undefined}
       onNoteClick={isInteractive ? openTappedNote : undefined}

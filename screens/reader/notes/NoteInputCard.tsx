@@ -149,14 +149,16 @@ interface RunningHeadProps {
 }
 
 function RunningHead({ rawStart, onDragStart }: RunningHeadProps) {
-  const title = useReaderStore((state) => state.book?.title);
+  const book = useReaderStore((state) => state.book);
   const page = useReaderStore(({ pageIndex, currentPage }) =>
     pageIndex && rawStart !== undefined ? pageByRawOffset(pageIndex, rawStart) : currentPage?.pageNumber,
   );
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: moving a card is a matter of the mouse
     <div data-testid="note-running-head" className="note-running-head" onMouseDown={onDragStart}>
-      <span className="note-running-title">{title}</span>
+      <span className="note-running-title" lang={book?.language}>
+        {book?.title}
+      </span>
       {page && <span data-testid="note-page-label">p. {page}</span>}
     </div>
   );

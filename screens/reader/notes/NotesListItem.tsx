@@ -5,6 +5,7 @@ import type { Note } from "#core/data/backend/records/notes.ts";
 import { noteColorVar } from "#core/reader/notes/noteColors.ts";
 import { resolveNotePage } from "#core/reader/notes/notePages.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { actionLabel } from "#design/foundations/actionLabel.ts";
 import { Button } from "#design/foundations/Button.tsx";
 import { iconUrlFor } from "#design/foundations/icons.ts";
 import { cssVars, flagAttr } from "#design/foundations/markup.ts";
@@ -27,6 +28,7 @@ export function NotesListItem({ note, isLast, armed, onOpen, onEdit, onDelete }:
   const pageIndex = useReaderStore((state) => state.pageIndex);
   const page = useMemo(() => resolveNotePage(note, pageIndex), [note, pageIndex]);
   const deleteLabel = t(armed ? "notes.confirmDelete" : "notes.delete");
+  const text = note.note || note.highlightedText;
   const open = () => {
     if (page === null) return;
     const { id: noteId, startOffset: noteStartOffset } = note;
@@ -48,7 +50,7 @@ export function NotesListItem({ note, isLast, armed, onOpen, onEdit, onDelete }:
         onClick={open}
       >
         {note.title && <span className="notes-list-item-title">{note.title}</span>}
-        <span className="notes-list-item-preview">{note.note || note.highlightedText}</span>
+        <span className="notes-list-item-preview">{text}</span>
       </button>
       <div className="notes-list-item-meta">
         {page !== null && (
@@ -65,7 +67,7 @@ export function NotesListItem({ note, isLast, armed, onOpen, onEdit, onDelete }:
             iconUrl={iconUrlFor("pencil")}
             data-testid="note-edit-btn"
             title={t("notes.clickToEdit")}
-            aria-label={t("notes.clickToEdit")}
+            aria-label={actionLabel(t("notes.clickToEdit"), text)}
             onClick={onEdit}
           />
           <Button
@@ -74,7 +76,7 @@ export function NotesListItem({ note, isLast, armed, onOpen, onEdit, onDelete }:
             data-testid="note-delete-btn"
             data-confirming={flagAttr(armed)}
             title={deleteLabel}
-            aria-label={deleteLabel}
+            aria-label={actionLabel(deleteLabel, text)}
             onClick={onDelete}
           />
         </span>

@@ -33,6 +33,8 @@ interface PageMarks {
   /** The notes whose passages the page shows, by id. */
   noteHighlights?: ReadonlyMap<string, Note>;
   markedWords?: MarkedWordsMap;
+  /** Tells which words nobody may hear, as something covers them. */
+  isCovered?: (word: string, rawStart: number) => boolean;
 }
 
 interface PageTaps {
@@ -126,14 +128,14 @@ function useSwitchedOffColours() {
   return cssVars(Object.fromEntries(off.map((category) => [`--shown-${category}`, "currentcolor"])));
 }
 
-function usePageText({ page, noteHighlights, markedWords }: PageMarks, isInteractive: boolean): PageText {
+function usePageText({ page, noteHighlights, markedWords, isCovered }: PageMarks, isInteractive: boolean): PageText {
   const hasWords = useReaderStore((state) => !isCjkLanguage(state.book?.language));
   const { numbers } = usePageVocabulary();
   const marginNumbers = markedWords && numbers;
   const paper = usePaper() === "night" ? "night" : undefined;
   return useMemo(
-    () => ({ page, noteHighlights, markedWords, marginNumbers, hasWords, isInteractive, paper }),
-    [page, noteHighlights, markedWords, marginNumbers, hasWords, isInteractive, paper],
+    () => ({ page, noteHighlights, markedWords, isCovered, marginNumbers, hasWords, isInteractive, paper }),
+    [page, noteHighlights, markedWords, isCovered, marginNumbers, hasWords, isInteractive, paper],
   );
 }
 

@@ -13,6 +13,8 @@ export interface PageText {
   /** The notes whose passages the page shows, by id. */
   noteHighlights: ReadonlyMap<string, Note> | undefined;
   markedWords: MarkedWordsMap | undefined;
+  /** Tells which words nobody may hear. */
+  isCovered: ((word: string, rawStart: number) => boolean) | undefined;
   /** The numbers of the marked words in the margin, by entry id. */
   marginNumbers: ReadonlyMap<string, number> | undefined;
   /** False for languages whose text is shown without word elements. */
@@ -88,9 +90,13 @@ function wordElement(
   markedOnly: boolean,
   colour: PosCategory | undefined,
 ) {
-  const { page, markedWords, marginNumbers, isInteractive, paper } = text;
+  const { page, markedWords, isCovered, marginNumbers, isInteractive, paper } = text;
   let attributes = `data-word="${escapeHtml(word)}"`;
-  if (page) attributes += ` data-raw-start="${pageDisplayToRaw(page, pageDisplayStart)}"`;
+  if (page) {
+    const rawStart = pageDisplayToRaw(page, pageDisplayStart);
+    attributes += ` data-raw-start="${rawStart}"`;
+    if (isCovered?.(word, rawStart)) attributes += ' aria-hidden="true"';
+  }
   const entry = markedWords?.size ? markedEntryOf(markedWords, word) : undefined;
   if (isInteractive && (entry || !markedOnly)) attributes += ' data-interactive=""';
   if (entry) {

@@ -73,21 +73,28 @@ export function useRecallCovers(layerRef: RefObject<HTMLElement | null>, page: P
     [...useInkStore.getState().marks.map(itemOfMark), ...dueWords.map(itemOfWord)].filter((item) => item !== null);
   const isHidden = ({ id }: CoveredItem) => !checking && !revealed[id];
 
+  const contextOf = (shown: Page, range: DisplayRange) => {
+    const others = itemsOnPage().filter(isHidden);
+    return recallContext(
+      shown,
+      range,
+      others.map((other) => other.range),
+    );
+  };
+
   const stateOf = (item: CoveredItem | null): InkRecall | null => {
     if (!item) return null;
     const { id, text, range, first } = item;
     const hidden = isHidden(item);
+    const context = page && contextOf(page, range);
     const { openAnswer, toggleReveal } = useRecallStore.getState();
     return {
       hidden,
+      place: context ? `${context.before}___${context.after}` : undefined,
       answer: answers[item.id]?.mine ?? "",
       onReveal() {
         const anchor = toWindowBox(first);
-        if (!anchor || !page) return;
-        const others = itemsOnPage()
-          .filter(isHidden)
-          .map((other) => other.range);
-        openAnswer({ id, text, start: range.start, context: recallContext(page, range, others), anchor });
+        if (anchor && context) openAnswer({ id, text, start: range.start, context, anchor });
       },
       onLook: !hidden && answers[item.id] ? () => look(item) : undefined,
       onEye: checking

@@ -1,4 +1,5 @@
 import { useT } from "#core/base/locale/translate.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { SlidePanel } from "#design/dialogs/SlidePanel.tsx";
 import { usePaper } from "#design/foundations/PaperContext.ts";
 import { useCompact } from "#design/foundations/sizeClass.ts";
@@ -24,6 +25,7 @@ export function SearchBar() {
   const t = useT();
   const search = useSearchBar();
   useOpenerFocus();
+  const language = useReaderStore((state) => state.book?.language);
   const { query, matches, current, jumpTo, close } = search;
   return (
     <search className="el-search-mount" onKeyDown={({ key }) => key === "Escape" && close()}>
@@ -58,6 +60,7 @@ export function SearchBar() {
                   <li key={firstSentenceIdx}>
                     <SearchResultItem
                       snippet={context}
+                      language={language}
                       matchOffsets={matchOffsets}
                       sourceLabel={t("notes.page", { page: firstPage ?? "…" })}
                       hitCount={hitCount}

@@ -1,4 +1,5 @@
 import { useT } from "#core/base/locale/translate.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { MarginVocabList } from "#design/words/MarginVocabList.tsx";
 import { usePageVocabulary } from "../page-text/usePageVocabulary.ts";
 import { useRecallCoveredWord } from "../recall/useRecallCoveredWord.ts";
@@ -8,6 +9,7 @@ export function MarginGlossary() {
   const t = useT();
   const { entries } = usePageVocabulary();
   const isCovered = useRecallCoveredWord();
+  const language = useReaderStore((state) => state.book?.language);
   const rows = entries.map((entry, at) => ({
     n: String(at + 1),
     word: entry.baseForm || entry.word,
@@ -17,7 +19,7 @@ export function MarginGlossary() {
   return (
     rows.length > 0 && (
       <div className="el-margin-vocab">
-        <MarginVocabList label={t("reader.marginLabel")} rows={rows} />
+        <MarginVocabList label={t("reader.marginLabel")} rows={rows} language={language} />
       </div>
     )
   );

@@ -1,4 +1,5 @@
 import { useT } from "#core/base/locale/translate.ts";
+import { actionLabel } from "#design/foundations/actionLabel.ts";
 import { Button } from "#design/foundations/Button.tsx";
 import { useSpeakText } from "./useSpeakText.ts";
 
@@ -23,7 +24,7 @@ export function SpeakButton({ text, language, surface }: SpeakButtonProps) {
           data-speaking={speaking ? "true" : undefined}
           data-once=""
           title={label}
-          aria-label={label}
+          aria-label={actionLabel(label, text)}
           onClick={toggle}
         />
       )}

@@ -3,6 +3,7 @@ import { wordsAround } from "#core/base/language/searchSnippet.ts";
 import { useT, useUiLocale } from "#core/base/locale/translate.ts";
 import { posLabel } from "#core/data/vocabulary/partsOfSpeech.ts";
 import type { LookupResult } from "#core/reader/readerState.ts";
+import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { readNoun } from "#core/study/words/nouns.ts";
 import {
   WordCard,
@@ -31,6 +32,7 @@ interface WordCardBodyProps {
 
 export function WordCardBody({ result, language, marked, children }: WordCardBodyProps) {
   const t = useT();
+  const locale = useUiLocale();
   const { word, base, posCategory, meaning, nounInfo, sourceSentence } = result;
   const noun = readNoun(base, result, language);
   const plural = nounInfo?.plural;
@@ -45,17 +47,17 @@ export function WordCardBody({ result, language, marked, children }: WordCardBod
         ) : (
           <WordHeadword result={result} language={language} />
         )}
-        <WordCardSpeakSlot>
+        <WordCardSpeakSlot lang={locale}>
           <SpeakButton text={word} language={language} surface="word-card" />
         </WordCardSpeakSlot>
       </WordCardTitleRow>
-      <WordCardPosRow>
+      <WordCardPosRow lang={locale}>
         <WordCardPosDot />
-        <WordCardPos pos={posCategory}>{posLabel(posCategory, useUiLocale()).label}</WordCardPos>
+        <WordCardPos pos={posCategory}>{posLabel(posCategory, locale).label}</WordCardPos>
         {noun?.genderMark && <WordCardInflection>{noun.genderMark}</WordCardInflection>}
         {plural && <WordCardInflection>{t("review.pluralLabel", { form: plural })}</WordCardInflection>}
       </WordCardPosRow>
-      <WordCardGloss>{meaning}</WordCardGloss>
+      <WordCardGloss lang={useReaderStore((state) => state.targetLanguage)}>{meaning}</WordCardGloss>
       {children}
       {sourceSentence && <WordCardSource>{Object.values(wordsAround(sourceSentence, word)).join("")}</WordCardSource>}
     </WordCard>

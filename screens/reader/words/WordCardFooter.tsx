@@ -1,4 +1,4 @@
-import { useT } from "#core/base/locale/translate.ts";
+import { useT, useUiLocale } from "#core/base/locale/translate.ts";
 import { Button } from "#design/foundations/Button.tsx";
 import { iconUrlFor } from "#design/foundations/icons.ts";
 import { WordCardActions } from "#design/words/WordCard.tsx";
@@ -17,7 +17,7 @@ export function WordCardFooter({ isMarked, onToggleMark, onAnalyse, onDismiss }:
   const t = useT();
   const { running, run } = useBusyAction(onToggleMark);
   return (
-    <WordCardActions>
+    <WordCardActions lang={useUiLocale()}>
       <Button
         variant={isMarked ? "outline" : "primary"}
         size="sm"

@@ -13,6 +13,7 @@ import { readVerbTable } from "#core/study/words/readVerbTable.ts";
 import { usePaper } from "#design/foundations/PaperContext.ts";
 import { useCompact, useCompactAttr } from "#design/foundations/sizeClass.ts";
 import { AnchoredLayer } from "#design/interaction/AnchoredLayer.tsx";
+import { useAnnounced } from "#design/interaction/announce.ts";
 import { useFocusFromKey } from "#design/interaction/useFocusFromKey.ts";
 import { usePopoverPlacement } from "#design/interaction/usePopoverPlacement.ts";
 import { ConjugationTable } from "#design/words/ConjugationTable.tsx";
@@ -34,6 +35,10 @@ function PlacedCard({ word, position }: { word: string; position: LookupPosition
   const ref = useAnchoredPlacement("wordCard", position);
   useFocusFromKey(ref);
   const result = useReaderStore((state) => state.lookupResult);
+  useAnnounced(
+    result?.meaning,
+    useReaderStore((state) => state.targetLanguage),
+  );
   useEffect(
     () => () => {
       const { currentPage, pageIndex } = useReaderStore.getState();
@@ -49,6 +54,7 @@ function PlacedCard({ word, position }: { word: string; position: LookupPosition
       data-tour-target="word"
       role="dialog"
       aria-label={word}
+      lang={useReaderStore((state) => state.book?.language)}
       tabIndex={-1}
     >
       {result ? (

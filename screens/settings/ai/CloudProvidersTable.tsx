@@ -3,6 +3,7 @@ import { useDesktopT, useT } from "#core/base/locale/translate.ts";
 import { isEndpointOnlyProvider, listProviders, providerKeyPlaceholder } from "#core/study/llm/providers/providers.ts";
 import { typedAddress } from "#core/study/llm/providers/typedAddress.ts";
 import type { TranslationConfig } from "#core/study/llm/types.ts";
+import { actionLabel } from "#design/foundations/actionLabel.ts";
 import { Button } from "#design/foundations/Button.tsx";
 import { flagAttr } from "#design/foundations/markup.ts";
 import { AI_BLOCK_CLASS } from "#design/onboarding/AiSettings.tsx";
@@ -36,7 +37,12 @@ export function CloudProvidersTable({ config, onConnect }: CloudProvidersTablePr
               <>
                 <span className="ai-cloud-value">{`••••••••••••${value.slice(-4)}`}</span>
                 <span className="ai-cloud-model">{modelOf(config, key)}</span>
-                <Button variant="text" size="sm" onClick={() => setReplacing(key)}>
+                <Button
+                  variant="text"
+                  size="sm"
+                  aria-label={actionLabel(t("cloud.replace"), labelOf(key))}
+                  onClick={() => setReplacing(key)}
+                >
                   {t("cloud.replace")}
                 </Button>
               </>
@@ -100,7 +106,12 @@ function CloudForm({ provider, onConnect }: { provider: string; onConnect: (fiel
       {(!isCustom || endpoint) &&
         input(`cloud-${isCustom ? "key-" : ""}input-${provider}`, keyPlaceholder, apiKey, setApiKey, "password")}
       {isCustom && endpoint && input(`cloud-model-input-${provider}`, t("settings.model"), model, setModel)}
-      <button type="submit" className="ai-connect corvane-ia" data-ready={flagAttr(isComplete)}>
+      <button
+        type="submit"
+        className="ai-connect corvane-ia"
+        data-ready={flagAttr(isComplete)}
+        aria-label={actionLabel(desktopT("cloud.connect"), labelOf(provider))}
+      >
         {desktopT("cloud.connect")}
       </button>
     </form>

@@ -66,7 +66,7 @@ function BookSettingsBody({ book, save }: { book: Book; save: SaveEdit }) {
   const desktopT = useDesktopT();
   return (
     <>
-      <BookScopeBanner title={book.title} />
+      <BookScopeBanner book={book} />
       <BookHeroEditor book={book} save={save} />
       <section>
         <SectionHeader
@@ -83,7 +83,7 @@ function BookSettingsBody({ book, save }: { book: Book; save: SaveEdit }) {
   );
 }
 
-function BookScopeBanner({ title }: { title: string }) {
+function BookScopeBanner({ book: { title, language } }: { book: Book }) {
   const t = useT();
   const { prefs, clear } = useBookPrefsStore();
   const reset = {
@@ -97,6 +97,7 @@ function BookScopeBanner({ title }: { title: string }) {
         testId="settings-book-scope-banner"
         label={t("settings.bookScope.label")}
         title={title}
+        language={language}
         titleTestId="settings-book-scope-title"
         action={Object.keys(prefs).length > 0 ? reset : undefined}
       />

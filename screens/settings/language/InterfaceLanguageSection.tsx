@@ -21,7 +21,7 @@ export function InterfaceLanguageSection() {
       <ChoiceChips
         testId="settings-locale-grid"
         testIdPrefix="settings-locale"
-        options={UI_LOCALES}
+        options={UI_LOCALES.map(({ id, label }) => ({ id, label, lang: id }))}
         value={locale}
         paper={usePaper()}
         onChange={(locale) => {

@@ -4,6 +4,7 @@ import { useT } from "#core/base/locale/translate.ts";
 import { composeFontStack, type FontEntry, findFont, fontsForSubsets } from "#core/base/registry/fontLookup.ts";
 import { TextSample } from "#design/controls/TextSample.tsx";
 import { AvatarInitial } from "#design/foundations/AvatarInitial.tsx";
+import { actionLabel } from "#design/foundations/actionLabel.ts";
 import { Button } from "#design/foundations/Button.tsx";
 import { Icon } from "#design/foundations/Icon.tsx";
 import { flagAttr } from "#design/foundations/markup.ts";
@@ -39,6 +40,7 @@ export function FontRow({ langId, fontId, fontSize, onChange, onRemove }: FontRo
           data-value={font?.id}
           data-picking={flagAttr(picking)}
           aria-expanded={picking}
+          aria-label={actionLabel(t("settings.reading.changeFont"), language.displayName)}
           onClick={() => setPicking(!picking)}
         >
           {t("settings.reading.changeFont")} ▾
@@ -47,7 +49,7 @@ export function FontRow({ langId, fontId, fontSize, onChange, onRemove }: FontRo
           type="button"
           data-testid={`settings-font-remove-${langId}`}
           className="font-row-remove corvane-ia corvane-hit"
-          aria-label={t("settings.reading.removeLanguage")}
+          aria-label={actionLabel(t("settings.reading.removeLanguage"), language.displayName)}
           title={t("settings.reading.removeLanguage")}
           onClick={onRemove}
         >

@@ -28,7 +28,7 @@ test("a card tells the book, what was noted in it and the thought, and shows the
   const thought = ["A Reflection", "Woods", "Where I was as a child."];
   const foot = "Folio 4 · 2026.01.02Corvane";
   expect(cover()).toBe("https://api.test/covers/1.jpg");
-  expect(document.querySelector("[lang=de]")?.textContent).toBe("“IM Wald”");
+  expect(document.querySelector("blockquote[lang=de]")?.textContent).toBe("“IM Wald”");
   expect(lines()).toEqual([said[0], "From the book", ...said.slice(1), ...thought, foot]);
   card.rerender(<ShareCard note={note} book={book} variant="text" />);
   expect(cover()).toBeUndefined();

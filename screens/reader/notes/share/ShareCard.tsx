@@ -39,13 +39,17 @@ export function ShareCard({ note, book, variant }: ShareCardProps) {
           <img className="share-card-cover" src={coverUrl} alt="" crossOrigin="anonymous" onError={onError} />
           <div>
             <p className="share-card-kicker">{t("notes.shareCard.fromBook")}</p>
-            <p className="share-card-title">{title}</p>
+            <p className="share-card-title" lang={book?.language}>
+              {title}
+            </p>
             <p className="share-card-author">{author}</p>
           </div>
         </header>
       ) : (
         <header className="share-card-masthead">
-          <p className="share-card-title">{title}</p>
+          <p className="share-card-title" lang={book?.language}>
+            {title}
+          </p>
           <p className="share-card-author">{author}</p>
         </header>
       )}
