@@ -94,6 +94,30 @@ test("of two pages that begin alike only the one with the bookmark shows it, at 
   expect(await page.getByTestId("bookmark-label-input").inputValue()).toBe("Wind");
 });
 
+test("the contents of a book with hundreds of chapters open at the one being read", async () => {
+  const { program } = shelf;
+  const { page } = program;
+  await program.goTo("/");
+  await waitForShelf(program);
+  const rain = "It was raining again, and the old man who lived by the sea was waiting for his daughter. ".repeat(4);
+  const chapters = Array.from({ length: 300 }, (_, at) => `Chapter ${at + 1}\n\n${rain}`);
+  await upload(program, "bible.txt", chapters.join("\n\n"));
+  await openFromShelf(program, "bible");
+  await goToPage(program, (await pageCount(program)) - 100);
+  await openFromMenu("toc-btn");
+  const read = page.locator('[data-testid="toc-entry"][data-active]');
+  await expect.poll(() => page.getByTestId("toc-entry").count()).toBe(300);
+  const isInSight = () =>
+    read.evaluate((row) => {
+      const { top, bottom } = row.getBoundingClientRect();
+      return (
+        document.elementFromPoint(innerWidth - 100, (top + bottom) / 2)?.closest('[data-testid="toc-entry"]') === row
+      );
+    });
+  await expect.poll(isInSight).toBe(true);
+  await page.keyboard.press("Escape");
+});
+
 test("one chapter added and a detected one hidden: the list shows exactly that, also after a restart", async () => {
   const { program } = shelf;
   await program.goTo("/");

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useState } from "react";
+import { useEffect, useMemo, useRef, useState } from "react";
 import { isFullFeatureBook } from "#core/base/language/bookLanguages.ts";
 import { useT } from "#core/base/locale/translate.ts";
 import { useLocaleStore } from "#core/base/locale/useLocaleStore.ts";
@@ -78,6 +78,11 @@ function NoteRows({ notes, onSaveNote, onDeleteNote, onGoToPage }: NoteRowsProps
   const save = async (note: Note) => {
     if (await onSaveNote(note, draft.values)) setEdited((now) => (now === note ? null : now));
   };
+  const list = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    // The editor is higher than the note was, and may end below the panel.
+    if (edited) list.current?.querySelector('[data-testid="note-input"]')?.scrollIntoView({ block: "nearest" });
+  }, [edited]);
   const leave = useLatest(() => {
     // When the person has signed out, no book is open any more, and the text is kept by now.
     if (isUnsaved && isBookOpen(edited.bookId)) void onSaveNote(edited, draft.values);
@@ -95,7 +100,7 @@ function NoteRows({ notes, onSaveNote, onDeleteNote, onGoToPage }: NoteRowsProps
     return <EmptyState size="sm" paper={paper} title={t("notes.empty")} body={howTo} />;
   }
   return (
-    <div data-testid="notes-list" className="notes-list">
+    <div ref={list} data-testid="notes-list" className="notes-list">
       <div data-testid="notes-list-panel">
         <LongList
           items={rows}
