@@ -1,7 +1,7 @@
 import { type BookWords, bookWords, HYPHEN_END } from "../../brokenWords.ts";
 import { LOWER_START, quantile } from "../../lineText.ts";
 import { findListings, type Listings } from "./listings.ts";
-import type { PdfLine } from "./pdfLines.ts";
+import type { PdfLine } from "./pdfLine.ts";
 import { isFirstLine, type PlacedLine, SAME_INDENT } from "./placeInColumns.ts";
 
 /** Fewer lines than this end a little early by chance. */

@@ -1,4 +1,4 @@
-import type { PdfLine } from "./pdfLines.ts";
+import type { PdfLine } from "./pdfLine.ts";
 
 /** In heights of a letter. */
 const COLUMN_JUMP = 2;

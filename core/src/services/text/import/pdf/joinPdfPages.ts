@@ -11,7 +11,7 @@ import {
   SOFT,
   SPEECH_START,
 } from "./lineEndBefore.ts";
-import type { PdfLine } from "./pdfLines.ts";
+import type { PdfLine } from "./pdfLine.ts";
 import { type PlacedLine, placeInColumns } from "./placeInColumns.ts";
 import { BETWEEN_CELLS } from "./tableRows.ts";
 
@@ -100,7 +100,7 @@ export function joinPdfPages(pages: readonly PdfLine[][]): { text: string; start
   for (const [at, line] of lines.entries()) {
     const isFirst = open.lines.length === 0;
     const beginsNew = cutNote?.restAt === at;
-    const lineEnd = beginsNew ? PARAGRAPH_BREAK : isFirst ? SOFT : lineEndBefore(line, lines[at + 1], open, style);
+    const lineEnd = beginsNew ? PARAGRAPH_BREAK : isFirst ? SOFT : lineEndBefore(lines, at, open, style);
     if (lineEnd === PARAGRAPH_BREAK) endParagraph(line, at);
     if (lineEnd === LINE_BREAK) open.isSetInLines = true;
     open.text +=

@@ -2,38 +2,12 @@ import type { TextContent, TextItem } from "pdfjs-dist/types/src/display/api";
 import { CJK, CJK_MARKS } from "#core/base/language/cjk.ts";
 import { foldForms } from "./foldForms.ts";
 import { inReadingOrder } from "./inReadingOrder.ts";
+import type { PdfLine } from "./pdfLine.ts";
 import { withWholeRows } from "./tableRows.ts";
 import { withAccents } from "./withAccents.ts";
 import { isInitial, withInitials } from "./withInitials.ts";
 import { withKnownLetters } from "./withKnownLetters.ts";
 import { withoutRuby } from "./withoutRuby.ts";
-
-/** A line as it stands on the page, measured along the writing direction; `position` grows from line to line. */
-export interface PdfLine {
-  text: string;
-  start: number;
-  end: number;
-  position: number;
-  size: number;
-  /** How far down the page it stands, whatever its direction. */
-  height: number;
-  /** Unless it is set in several. */
-  font?: string | undefined;
-  /** The large letter before it. */
-  initial?: string;
-  /** Whether its words stand apart as in a table. */
-  isRow: boolean;
-  /** The words that stand a little apart, where there are several such groups. */
-  groups?: Words[];
-  /** The printed lines of each cell, for a row of a table in which some have several. */
-  cells?: string[][];
-}
-
-export interface Words {
-  text: string;
-  start: number;
-  end: number;
-}
 
 /** Nearly all lines of most books. */
 const PLAIN = /^(?:[!-~\u00a1-\u02ff\u0400-\u04ff\u2010-\u201f]| (?! ))*$/;

@@ -158,12 +158,12 @@ test("in a justified book, verse keeps its lines, however long they are and whet
   const prose = Array.from({ length: 24 }, (_, at) => `das Meer lag still und grau vor ihm, Zeile ${at}, und`);
   const page = printed([...prose, "sagte:"], 700, (line) => (line === "sagte:" ? 40 : 300));
   const verse = [
-    "o rosa mía, que en la noche",
-    "callada y sola te despiertas.",
-    "y miras cómo el mar derroche",
-    "de luz las olas",
+    "O rosa mía, que en la noche",
+    "Callada y sola te despiertas.",
+    "Y miras cómo el mar derroche",
+    "De luz las olas",
   ];
-  const width = (line: string) => (line.startsWith("de luz") ? 120 : line.startsWith("callada") ? 256 : 250);
+  const width = (line: string) => (line.startsWith("De luz") ? 120 : line.startsWith("Callada") ? 256 : 250);
   const poem = printed(verse, 700 - page.length * 14, width).map((line) => ({
     ...line,
     transform: [12, 0, 0, 12, 64, line.transform[5] as number],

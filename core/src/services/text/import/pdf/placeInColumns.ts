@@ -1,6 +1,6 @@
 import { quantile } from "../../lineText.ts";
 import { columnsOf } from "./inReadingOrder.ts";
-import type { PdfLine } from "./pdfLines.ts";
+import type { PdfLine } from "./pdfLine.ts";
 
 export interface PlacedLine extends PdfLine {
   page: number;

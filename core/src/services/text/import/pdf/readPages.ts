@@ -1,6 +1,7 @@
 import type { PDFDocumentProxy, PDFPageProxy } from "pdfjs-dist";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import { type PdfLine, pdfLines } from "./pdfLines.ts";
+import type { PdfLine } from "./pdfLine.ts";
+import { pdfLines } from "./pdfLines.ts";
 
 /** Most take a few milliseconds. */
 const LONGEST_PAGE_MS = 10_000;

@@ -1,6 +1,6 @@
 import { beginsLikeChapter } from "../../chapters/headings.ts";
 import { isChapterLabel } from "../chapterStart.ts";
-import type { PdfLine } from "./pdfLines.ts";
+import type { PdfLine } from "./pdfLine.ts";
 
 /** The first or the last line of a page. */
 export interface EdgeLine {

@@ -1,5 +1,5 @@
 import { LOWER_START } from "../../lineText.ts";
-import type { PdfLine, Words } from "./pdfLines.ts";
+import type { PdfLine, Words } from "./pdfLine.ts";
 
 /** A wide blank, which nobody reads aloud or takes for a mark of the author. */
 export const BETWEEN_CELLS = "\u2003";

@@ -1,4 +1,4 @@
-import type { PdfLine } from "./pdfLines.ts";
+import type { PdfLine } from "./pdfLine.ts";
 
 const INITIAL = /^["'\p{Pi}\p{Pf}\p{Ps}„¿¡]*\s?\p{Lu}['’]?$/u;
 const LEAST_SIZE = 1.7;

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { PdfLine } from "./pdfLines.ts";
+import type { PdfLine } from "./pdfLine.ts";
 import { withoutRunningHeads } from "./withoutRunningHeads.ts";
 
 const BODIES = [

@@ -1,6 +1,6 @@
 import { quantile } from "../../lineText.ts";
 import { isChapterLabel } from "../chapterStart.ts";
-import type { PdfLine } from "./pdfLines.ts";
+import type { PdfLine } from "./pdfLine.ts";
 import { type EdgeLine, isSameLine, pageNumbersOf, recurs } from "./recurs.ts";
 
 /** Heads of left and right pages may differ. */
