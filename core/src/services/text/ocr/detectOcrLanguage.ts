@@ -12,7 +12,7 @@ export async function detectOcrLanguage(text: string): Promise<OcrLanguage | und
   return language;
 }
 
-/** Told by the characters that only one of the scripts has. */
+/** The Chinese script of a text, told by the characters that only one of the scripts has. */
 export async function detectChineseScript(text: string): Promise<"zh-Hans" | "zh-Hant"> {
   const [{ ConverterFactory }, traditional, simplified] = await Promise.all([
     import("opencc-js/core"),

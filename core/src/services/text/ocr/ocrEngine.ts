@@ -28,7 +28,7 @@ export const LONGEST_SIDE = 3000;
 export type OcrImage = Blob | HTMLCanvasElement | OffscreenCanvas | ImageBitmap;
 
 export interface Download {
-  /** In bytes. */
+  /** Both are in bytes. */
   received: number;
   total: number;
 }

@@ -4,7 +4,7 @@ import { generalLanguages, ocrPdfPages } from "./ocrPdfPages.ts";
 import { ocrWorkerCount } from "./ocrWorkerCount.ts";
 import { openScan } from "./openScan.ts";
 
-/** For the next document. */
+/** The engine whose recognizers were loaded ahead for the next document. */
 let prepared: Promise<OcrEngine> | undefined;
 
 /** Loads the recognizers for a document that may be read soon, until `signal` tells that it won't. */

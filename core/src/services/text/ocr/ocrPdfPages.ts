@@ -10,12 +10,12 @@ import type { Scan } from "./openScan.ts";
 import { UnknownLanguageError } from "./UnknownLanguageError.ts";
 
 type OnProgress = (progress: OcrProgress) => void;
-/** By number, from 1. */
+/** Gives the picture of a page by its number, from 1. */
 type PageImage = (page: number) => Promise<OcrImage>;
 
-/** Below this, a sample may have been read by a recognizer that doesn't know its language. */
+/** A sample that was read less surely may have been by a recognizer that doesn't know its language. */
 const OCR_SAMPLE_MIN_CONFIDENCE = 92;
-/** With less, as on a cover or a title page, names tell of another language: the next page is sampled too. */
+/** If a page has fewer, as a cover or a title page, the next one is sampled too: names may tell of another language. */
 const SAMPLE_CHARACTERS = 300;
 const MOST_SAMPLED_PAGES = 10;
 /** Stains and pictures are read as a few letters too. */
@@ -95,7 +95,7 @@ export async function generalLanguages(engine: OcrEngine): Promise<OcrLanguage[]
   return engine.firstPass.filter((language) => readable.includes(language));
 }
 
-/** In the order of the pages, whatever order they are done in. */
+/** Reads all pages, several at once. Their lines come in the order of the pages. */
 export async function recognizeAllPages(
   session: OcrSession,
   pages: number,

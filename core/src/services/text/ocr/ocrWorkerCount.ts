@@ -1,8 +1,8 @@
 const MOST_WORKERS = 6;
-/** For the window and the PDF reader. */
+/** So many threads are left to the window and the PDF reader. */
 const SPARED_THREADS = 2;
 const SMALL_MEMORY_GB = 4;
-/** Each takes 130 MB. */
+/** So many work where there is little memory, as each takes 130 MB. */
 const FEW_WORKERS = 2;
 
 /** How many lines of a document are read at once. */

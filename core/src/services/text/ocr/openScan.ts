@@ -3,9 +3,9 @@ import type { OcrLine } from "./ocrEngine.ts";
 /** A scanned document, whose pages are pictures. */
 export interface Scan {
   pages: number;
-  /** By number, from 1. */
+  /** The picture of a page, by its number from 1. */
   pageImage: (page: number) => Promise<ImageBitmap>;
-  /** Of all its pages, once they are recognised, with the words of their language. */
+  /** The text of the book once all its pages are recognised, with the words of their language. */
   bookText: (recognised: readonly OcrLine[][], words?: ReadonlySet<string>) => Promise<string>;
   close: () => void;
 }
@@ -19,7 +19,7 @@ export interface ToScanWorker {
 /** Pages may draw others in themselves without end. Several are drawn at once, so one alone may take long. */
 const LONGEST_SILENCE_MS = 40_000;
 
-/** In a worker, since drawing a page would hold up the window, and putting hundreds of them together too. */
+/** Opens a scan in a worker: drawing its pages would hold up the window, and putting hundreds of them together too. */
 export async function openScan(file: Blob, signal?: AbortSignal): Promise<Scan> {
   const worker = new Worker(new URL("../../../../../workers/scanWorker.ts", import.meta.url), { type: "module" });
   const { promise: failure, reject: fail } = Promise.withResolvers<never>();

@@ -17,13 +17,13 @@ const UNMOVED: Matrix = [1, 0, 0, 1, 0, 0];
 /** The pictures of a page, and where they are. */
 interface ShownPictures {
   pictures: (PdfPicture & { name: string; matrix: Matrix })[];
-  /** By shapes or stencils. They may be the text: many programs part a scan's letters from the paper below. */
+  /** Whether shapes or stencils lie over it, which may be the text: many programs part a scan's letters from the paper. */
   isDrawnOver: boolean;
 }
 
 const OCR_RENDER_DPI = 300;
 const PDF_DPI = 72;
-/** A scanned page may have a small margin of its own, or stand out a little. */
+/** So much of the page a scan covers at least, which may have a small margin or stand out a little. */
 const COVERED = 0.9;
 
 /** The picture of a page: the scan itself where the page is nothing else, so that no pixel is lost. */
@@ -137,7 +137,7 @@ function covers([a, b, c, d, e, f]: Matrix, view: readonly number[]): boolean {
   return width >= COVERED * (right - left) && height >= COVERED * (top - bottom);
 }
 
-/** Nothing for a format that isn't known, such as one of several pixels a byte. */
+/** The pixels with four bytes each; nothing for a format that isn't known, such as one of several pixels a byte. */
 export function expandToRgba(
   data: Uint8Array | Uint8ClampedArray,
   width: number,

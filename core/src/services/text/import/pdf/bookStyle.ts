@@ -4,21 +4,23 @@ import { findListings, type Listings } from "./listings.ts";
 import type { PdfLine } from "./pdfLine.ts";
 import { isFirstLine, type PlacedLine, SAME_INDENT } from "./placeInColumns.ts";
 
-/** Fewer lines than this end a little early by chance. */
+/** A book has lost its hyphens if at least this share of its lines ends early by the width of one. Fewer do by chance. */
 const LEAST_LOST_HYPHENS = 0.02;
-/** Of all lines, of those that stand out, and of the lines of a page. */
+/** A book indents its paragraphs if at least this share of all lines stands in. */
 const LEAST_INDENTS = 0.03;
+/** It does so always alike if at least this share of those lines stands in by the same width. */
 const LEAST_COMMON = 0.6;
+/** A page has the usual spacing of the book if at least this share of its lines has. */
 const LEAST_USUAL = 0.1;
 const SAME_SPACING = 0.1;
-/** Of the height of the letters. */
+/** Letters whose heights differ by at most this share are of one size. */
 export const SAME_SIZE = 0.05;
 
 /** How a document is set. */
 export interface BookStyle {
   words: BookWords;
   size: number;
-  /** From line to line, of each page. */
+  /** How far the lines of each page stand from one another. */
   spacings: readonly number[];
   /** Whether paragraphs begin with an indent, and of how many heights of a letter where it is always the same. */
   hasIndents: boolean;
@@ -59,7 +61,7 @@ export function bookStyle(lines: readonly PlacedLine[], pages: readonly PdfLine[
   };
 }
 
-/** Undefined where most lines that stand out do so by different widths, as the items of lists do. */
+/** By how much first lines stand in. Undefined where most do so by different widths, as the items of lists do. */
 function commonIndent(lines: readonly PlacedLine[]): number | undefined {
   const indents = lines.map(({ indent, size }) => indent / size);
   const common = quantile(indents, 0.5);
@@ -67,7 +69,10 @@ function commonIndent(lines: readonly PlacedLine[]): number | undefined {
   return same.length > lines.length * LEAST_COMMON ? common : undefined;
 }
 
-/** Where most paragraphs of a page are a line long, the room between them doesn't count. */
+/**
+ * How far the lines of each page stand from one another. Where most paragraphs of a page are a line long, the room between
+ * those doesn't count.
+ */
 function spacingsOf(pages: readonly PdfLine[][]): number[] {
   const steps = pages.map((page) => page.slice(1).map(({ position }, at) => position - (page[at]?.position ?? 0)));
   const usual = quantile(steps.flat(), 0.5);

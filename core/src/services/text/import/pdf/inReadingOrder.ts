@@ -1,9 +1,10 @@
 import type { PdfLine } from "./pdfLine.ts";
 
-/** In heights of a letter. */
+/** A line begins a new column if it stands above the one before by more than so many heights of a letter. */
 const COLUMN_JUMP = 2;
+/** It begins a new piece also if it stands below by more than this. */
 const PIECE_GAP = 3;
-/** More are the words on a map or the letters of a drawing, which have no order. */
+/** A page with more pieces is a map or a drawing, whose words have no order. */
 const MOST_PIECES = 3000;
 
 /** The lines column by column, as they were drawn. A new one begins where the text goes back up. */

@@ -42,7 +42,7 @@ const NOTE_START = /^[⁰¹²³⁴-⁹\d*†‡§]/u;
 export function joinPdfPages(pages: readonly PdfLine[][]): { text: string; starts: number[] } {
   const lines = placeInColumns(pages);
   const style = bookStyle(lines, pages);
-  /** Then a full line is followed by the rest of its paragraph, wherever that stands. */
+  /** Whether a line is so full that the rest of its paragraph follows, wherever that stands. */
   const goesOnAfter = (line: PlacedLine | undefined) =>
     line !== undefined &&
     line.room < line.size &&
@@ -51,7 +51,7 @@ export function joinPdfPages(pages: readonly PdfLine[][]): { text: string; start
   const paragraphs: string[] = [];
   let offset = 0;
   let open = newParagraph();
-  /** What the notes at the foot of a page cut in two. They follow once it has come to its end. */
+  /** The paragraph that the notes at the foot of a page cut in two. They follow once it has come to its end. */
   let interrupted: Paragraph | undefined;
   let notes: string[] = [];
   /** A note that goes on among those of the next page, and at which line. */

@@ -1,17 +1,17 @@
 import { NUMBER_OR_SIGN } from "../../lineText.ts";
 import type { PlacedLine } from "./placeInColumns.ts";
 
-/** In heights of a letter. Wider ones are Chinese and Japanese. */
+/** Letters of a program are at most so many times as wide as high. Wider ones are Chinese and Japanese. */
 const WIDEST_LETTERS = 0.7;
 const SAME_WIDTH = 0.002;
 const SHORTEST_LINE = 12;
 const FEWEST_LINES = 3;
-/** Where several blanks stand in a line, its letters seem wider. */
+/** So many lines must have letters that are all as wide. Where several blanks stand in a line, its letters seem wider. */
 const LEAST_EVEN = 0.5;
-/** Of the book. More are typewritten prose. */
+/** If more of a book's lines have such letters, they are typewritten prose. */
 const MOST_LINES = 0.5;
 const LEAST_SIGNS = 0.05;
-/** A comment or a command. */
+/** Comments and commands always have a line of their own. */
 const OWN_LINE = /^(?:#|\/\/|[$>]\s)/;
 /** What stands on both sides of a line end within a sentence. */
 const WORDS = /^[\p{L}\s'’,-]*$/u;

@@ -1,7 +1,7 @@
 import type { PDFDocumentProxy } from "pdfjs-dist";
 import { pdfFileUrls } from "./pdfFiles.ts";
 
-/** Of a picture. The largest sheets aren't scanned with more, and each takes four bytes. */
+/** The most pixels of a picture. The largest sheets aren't scanned with more, and each takes four bytes. */
 const MOST_PIXELS = 2 ** 27;
 
 /**

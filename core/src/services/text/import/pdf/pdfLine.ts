@@ -7,9 +7,9 @@ export interface PdfLine {
   size: number;
   /** How far down the page it stands, whatever its direction. */
   height: number;
-  /** Unless it is set in several. */
+  /** Missing where the line is set in several fonts. */
   font?: string | undefined;
-  /** The large letter before it. */
+  /** The large letter that stands before the text, where a chapter begins with one. */
   initial?: string;
   /** Whether its words stand apart as in a table. */
   isRow: boolean;

@@ -9,17 +9,19 @@ import { isInitial, withInitials } from "./withInitials.ts";
 import { withKnownLetters } from "./withKnownLetters.ts";
 import { withoutRuby } from "./withoutRuby.ts";
 
-/** Nearly all lines of most books. */
+/** Lines without a letter that has to be looked at, as nearly all of most books are. */
 const PLAIN = /^(?:[!-~\u00a1-\u02ff\u0400-\u04ff\u2010-\u201f]| (?! ))*$/;
 const BLANK_IN_CJK = new RegExp(`(?<=[${CJK}]) (?=[${CJK + CJK_MARKS}])|(?<=[${CJK_MARKS}]) (?=[${CJK}])`, "g");
-/** In heights of a letter. The blanks of justified lines are narrower, or all as wide. */
+/** Words that stand apart by more than so many heights of a letter are cells of a table. */
 const CELL_GAP = 1.2;
+/** Words that stand apart by more than this are groups, which may be cells if other lines have theirs at the same places. */
 const GROUP_GAP = 0.5;
-const EVEN_GAPS = 1.2;
+/** A line was only stretched if its blanks are so many and differ by no more than this factor. */
 const FEWEST_GAPS = 4;
-/** More are no row of a table. */
+const EVEN_GAPS = 1.2;
+/** A line with more groups of words is no row of a table. */
 const MOST_GROUPS = 30;
-/** In heights of a letter. The numbers of notes stand a little higher, but close to a word. */
+/** Words whose feet are apart by so many heights of a letter stand in different lines, but for the numbers of notes. */
 const HEIGHT_CHANGE = 0.2;
 const NOTE_NUMBER = /^\d{1,3}$/;
 const RAISED_SIZE = 0.85;
@@ -105,7 +107,7 @@ const isDrawnOver = (before: TextItem | undefined, item: TextItem | undefined) =
   Math.min(item.str.length, before.str.length) > 1 &&
   item.transform[4] - before.transform[4] - before.width < -HEIGHT_CHANGE * item.height;
 
-/** Otherwise "my" with the note 3 would be the word "my3". */
+/** Whether a number stands higher than the word beside it. Otherwise "my" with the note 3 would be the word "my3". */
 const isRaised = (item: TextItem, other: TextItem | undefined) =>
   other !== undefined &&
   item.height < RAISED_SIZE * other.height &&

@@ -12,7 +12,7 @@ export async function pdfOutlineToc(
   starts: readonly number[],
 ): Promise<TocEntry[] | undefined> {
   const entries: TocEntry[] = [];
-  /** Of the page that the last entry is on, where the next ones may be as well. */
+  /** The letters of the page that the last entry is on, where the next ones may be as well. */
   let latest: { page: number; letters: Letters } | undefined;
   const lettersOfPage = (page: number) => {
     if (latest?.page !== page) latest = { page, letters: lettersOf(text.slice(starts[page], starts[page + 1])) };

@@ -14,21 +14,25 @@ export interface PlacedLine extends PdfLine {
   isVerse: boolean;
 }
 
-/** In heights of a letter: lines that differ by less end at the same place, or begin there, or are not indented. */
+/** Lines end at the same place if that differs by less than so many heights of a letter. */
 export const FLUSH_FACTOR = 0.05;
+/** They begin at the same place if that differs by less than this. */
 export const SAME_INDENT = 0.2;
+/** A line stands in if it begins further to the right by more than this. */
 export const INDENT_FACTOR = 0.8;
+/** So many lines of a column may stand out over its edges. */
 const EDGE_QUANTILE = 0.1;
 /** As many lines that end at the same place show where a column ends. */
 const FLUSH_LINES = 3;
-/** In justified text more do. */
+/** In justified text, so many of all lines end at the same place. */
 const JUSTIFIED_SHARE = 0.4;
-/** In heights of a letter. Lists and first lines stand in less. */
+/** What stands in a frame is indented by more than so many heights of a letter. Lists and first lines are by less. */
 const DEEP_INDENT = 2;
-const SHORTEST_BOXED = 40;
+/** A frame shows by so many lines of so many letters that end at its edge, and by such a share of all its lines. */
 const FEWEST_BOXED = 5;
+const SHORTEST_BOXED = 40;
 const BOXED_SHARE = 0.3;
-/** Hyphens may stand out into the margin. */
+/** How much earlier a line ends that has lost its hyphen, in heights of a letter. Hyphens may stand out into the margin. */
 const HYPHEN_WIDTH = [0.1, 0.45] as const;
 
 /** Nearly all lines of verse begin with a capital, and most end within a sentence. In prose that happens by chance. */

@@ -3,11 +3,11 @@ import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { PdfLine } from "./pdfLine.ts";
 import { pdfLines } from "./pdfLines.ts";
 
-/** Most take a few milliseconds. */
+/** A page whose text isn't read by then is given up. Most take a few milliseconds. */
 const LONGEST_PAGE_MS = 10_000;
-/** What goes through all that a page draws takes longer than its text does, up to 25 times for a map of a million lines. */
+/** Going through all that a page draws takes longer than reading its text, up to 25 times for a map of a million lines. */
 const LONGEST_DRAWING = { least: 4000, times: 30, most: 20_000 };
-/** A page with less is a picture, whatever its text layer holds. */
+/** A page with fewer characters is a picture, whatever its text layer holds. */
 export const MIN_PDF_CHARS_PER_PAGE = 50;
 /** A document that begins with so many empty pages has no others. */
 const EMPTY_PAGES = 100;
@@ -17,7 +17,7 @@ export interface PdfPages {
   pages: PdfLine[][];
   /** Whether some of them couldn't be read. */
   isDamaged: boolean;
-  /** Nothing can be recognised on pages that show nothing. */
+  /** Whether the pages show nothing at all, so that nothing can be recognised on them. */
   isEmpty: boolean;
 }
 

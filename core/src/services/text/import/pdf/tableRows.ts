@@ -1,24 +1,27 @@
 import { LOWER_START } from "../../lineText.ts";
 import type { PdfLine, Words } from "./pdfLine.ts";
 
-/** A wide blank, which nobody reads aloud or takes for a mark of the author. */
+/** Cells are parted by a wide blank, which nobody reads aloud or takes for a mark of the author. */
 export const BETWEEN_CELLS = "\u2003";
-/** In heights of a letter. */
+/** The lines of a cell are at most so many heights of a letter apart, */
 const LINE_STEP = 1.6;
+/** begin at places that differ by less than this, */
 const SAME_PLACE = 0.6;
+/** and have the next row within this distance. */
 const ROW_GAP = 4;
+/** Two cells have more room between them than two words of one. */
 const CELL_GAP = 1.2;
-/** Longer ones are columns of text. */
+/** What has more lines is a column of text, and no cell. */
 const MOST_CELL_LINES = 12;
 const MOST_CELLS = 20;
-/** Cells are shorter, and don't go on in the next row. */
+/** Two columns are text if they have so many lines of so many letters, and so many of these begin small, as cells don't. */
 const FEWEST_TEXT_LINES = 6;
 const TEXT_LENGTH = 25;
 const LOWER_SHARE = 0.4;
 /** More lines than this that all begin with a capital are verse beside the name of its speaker. */
 const VERSE_LINES = 2;
 
-/** From one cell to the next. */
+/** The room between one cell and the next. */
 type Gap = [start: number, end: number];
 
 /**

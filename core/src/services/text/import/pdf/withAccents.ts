@@ -4,7 +4,7 @@ const ACCENTS = "`´ˆ˜¯˘˙¨˚˝ˇ¸˛";
 const COMBINING = "\u0300\u0301\u0302\u0303\u0304\u0306\u0307\u0308\u030a\u030b\u030c\u0327\u0328";
 const ACCENT_END = new RegExp(`[${ACCENTS}]$`);
 const DOTLESS: Record<string, string> = { ı: "i", ȷ: "j" };
-/** In heights of a letter. */
+/** An accent reaches over its letter by at least so many heights of that. */
 const LEAST_OVERLAP = 0.2;
 
 /** Older fonts have no letters with accents: the accent is drawn alone, and the letter over it. */

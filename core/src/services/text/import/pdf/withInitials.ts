@@ -2,9 +2,10 @@ import type { PdfLine } from "./pdfLine.ts";
 
 const INITIAL = /^["'\p{Pi}\p{Pf}\p{Ps}„¿¡]*\s?\p{Lu}['’]?$/u;
 const LEAST_SIZE = 1.7;
-/** In heights of those letters. */
+/** The lines beside it begin within so many heights of their letters from its edge, and may reach over it by the second. */
 const FARTHEST = 1;
 const OVERLAP = 0.4;
+/** One more line stands beside it if it is within this distance and begins at the same place. */
 const LINE_STEP = 2;
 const SAME_PLACE = 0.1;
 

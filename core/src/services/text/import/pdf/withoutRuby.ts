@@ -3,7 +3,7 @@ import { CJK } from "#core/base/language/cjk.ts";
 
 const CHARACTER = new RegExp(`[${CJK}]`);
 const LARGEST = 0.65;
-/** In heights of a character, from the foot of the ones to that of the others. */
+/** How far the feet of such letters are from those of the characters that they stand beside, in heights of these. */
 const DISTANCE = [0.6, 1.1] as const;
 const SAME_PLACE = 0.2;
 

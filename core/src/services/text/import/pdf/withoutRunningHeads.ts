@@ -3,21 +3,21 @@ import { isChapterLabel } from "../chapterStart.ts";
 import type { PdfLine } from "./pdfLine.ts";
 import { type EdgeLine, isSameLine, pageNumbersOf, recurs } from "./recurs.ts";
 
-/** Heads of left and right pages may differ. */
+/** A head is looked for on the pages before and after, also on the next but one: those of left and right pages may differ. */
 const NEIGHBOURS = [-1, 1, -2, 2];
 const MOST_LINES = 3;
-/** Each line of a head may be in several. */
+/** So many pieces may be dropped at each edge of a page, as each line of a head may be in several. */
 const MOST_PIECES = 8;
-/** Of the letters of a document: the pages of a form or a diary repeat more than their heads. */
+/** If more of a document's letters stand in its heads, it is a form or a diary, whose pages repeat more than those. */
 const MOST_DROPPED = 0.5;
 const LONGEST_HEAD = 200;
 /** What is set larger than the text is a title, though "Chapter 2" may stand where "Chapter 1" stood. */
 const TITLE_SIZE = 1.15;
-/** Of the lines at one place. Those of the text resemble one another by chance. */
+/** So many of the lines at one place must recur. Fewer lines of the text resemble one another by chance. */
 const RUNNING_SHARE = 0.5;
-/** In steps from line to line: heads stand apart from the text. */
+/** Heads stand further from the text than its lines from one another, at least by this factor. */
 const HEAD_GAP = 1.2;
-/** Of the pages from the first to the last that have a line there. Tables and programs continue on fewer. */
+/** So many of the pages between the first and the last head have one, too. Tables and programs continue on fewer. */
 const PAGES_SHARE = 0.3;
 const FEWEST_PAGES = [3, 5] as const;
 const NUMBER_ALONE = /^[^\p{L}\p{N}]*(?:\d+|[ivxlc]+)[^\p{L}\p{N}]*$/u;
@@ -96,7 +96,7 @@ export function withoutRunningHeads(pages: readonly PdfLine[][]): PdfLine[][] {
   return pages.map((page) => page.filter((line) => !dropped.has(line)));
 }
 
-/** What was taken for heads, but goes on further into the page than those do. */
+/** The lines that were taken for heads, but go on further into the page than those do. */
 function textAmong(heads: readonly EdgeLine[], lines: readonly PdfLine[]): readonly EdgeLine[] {
   const lettersIn = (some: readonly PdfLine[]) => some.reduce((sum, line) => sum + lettersOf(line).length, 0);
   if (lettersIn(heads.map(({ line }) => line)) > MOST_DROPPED * lettersIn(lines)) return heads;
@@ -131,7 +131,7 @@ function standsApart(place: readonly EdgeLine[], pages: readonly PdfLine[][], st
   return quantile(gaps, 0.5) >= HEAD_GAP * step;
 }
 
-/** From line to line. */
+/** How far each line of a page stands below the one before. */
 function stepsOf(page: readonly PdfLine[]): number[] {
   return page.slice(1).flatMap(({ position }, at) => Math.max(0, position - (page[at]?.position ?? 0)) || []);
 }
