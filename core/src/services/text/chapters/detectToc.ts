@@ -18,7 +18,7 @@ import { detectUntitledChapters } from "./detectUntitledChapters.ts";
 import { isFrontOrBackMatter, withFrontMatter } from "./frontMatter.ts";
 import { looksLikeTitle } from "./headings.ts";
 import { APPENDIX, JOINED_TITLE } from "./headingsInWords.ts";
-import { buildLineIndex, type Line, type LineIndex, standsAlone, titleAt } from "./lineIndex.ts";
+import { buildLineIndex, type Line, type LineIndex, lineAt, standsAlone, titleAt } from "./lineIndex.ts";
 import { withTitlesBelow } from "./titlesBelow.ts";
 import { withoutPrintedList } from "./withoutPrintedList.ts";
 
@@ -76,7 +76,7 @@ export function detectToc(
     const others = detectUnnamedChapters(index, chapters.length === 0);
     // The parts of the book stay above them, and a prologue before.
     const isKept = (entry: TocEntry) =>
-      entry.level === VOLUME || isBetweenParagraphs(index.lines, lineAt(index, entry));
+      entry.level === VOLUME || isBetweenParagraphs(index.lines, lineAt(index.lines, entry.charOffset));
     if (others.length > 0) entries = inTextOrder([...entries.filter(isKept), ...others]);
   }
   // What is printed in a table of contents is better than nothing.
@@ -110,9 +110,6 @@ function isBetweenParagraphs(lines: readonly Line[], at: number): boolean {
   const [above = "", text = ""] = [lines[at - 1]?.text, lines[at]?.text];
   return standsAlone(lines, at) || (looksLikeTitle(text) && endsSentence(above) && !looksLikeTitle(above));
 }
-
-const lineAt = ({ lines }: LineIndex, entry: TocEntry) =>
-  lines.findIndex(({ charOffset }) => charOffset === entry.charOffset);
 
 /** The entries in the order of the text. Of two in one place the first stays. */
 function inTextOrder(entries: readonly TocEntry[]): TocEntry[] {
@@ -179,9 +176,8 @@ function isSubtitle(text: string, patterns: PatternSet): boolean {
 function withRepeatedLabels(entries: readonly TocEntry[]): TocEntry[] {
   const isLabel = ({ title, charOffset = 0 }: TocEntry, at: number) =>
     (entries[at + 1]?.charOffset ?? Number.POSITIVE_INFINITY) - charOffset <= title.length + LABEL_GAP;
-  const labels = entries.filter(isLabel).map(({ title }) => title);
-  const isRepeated = (entry: TocEntry, at: number) =>
-    isLabel(entry, at) && labels.indexOf(entry.title) !== labels.lastIndexOf(entry.title);
+  const labels = Map.groupBy(entries.filter(isLabel), ({ title }) => title);
+  const isRepeated = (entry: TocEntry, at: number) => isLabel(entry, at) && (labels.get(entry.title)?.length ?? 0) > 1;
   return entries.flatMap((entry, at) => {
     const label = entries[at - 1];
     if (isRepeated(entry, at)) return [];

@@ -1,7 +1,7 @@
 import type { TocEntry } from "#core/data/backend/records/books.ts";
 import { endsSentence } from "../sentences/lines.ts";
 import { looksLikeTitle } from "./headings.ts";
-import { type Line, type LineIndex, nextText } from "./lineIndex.ts";
+import { type Line, type LineIndex, lineAt, nextText } from "./lineIndex.ts";
 
 const FEWEST_CHAPTERS = 3;
 /** Shorter texts are stories, in which a gap parts two scenes. */
@@ -32,7 +32,7 @@ export function detectUntitledChapters({ lines }: LineIndex): Omit<TocEntry, "le
   const fewest = Math.max(FEWEST_CHAPTERS, (found[0]?.length ?? 0) / 2);
   const chapters = found.findLast(({ length }) => length >= fewest) ?? [];
   return chapters.flatMap((line) => {
-    const next = lines[lines.indexOf(line) + 1]?.text ?? "";
+    const next = lines[lineAt(lines, line.charOffset) + 1]?.text ?? "";
     if (looksLikeTitle(line.text) && !/[.!?…]$/.test(line.text) && /^\P{L}*[\p{Lu}\p{Lo}]/u.test(next)) {
       return { title: line.text, charOffset: line.charOffset };
     }

@@ -1,3 +1,5 @@
+import { firstIndexWhere } from "../sentences/sentences.ts";
+
 export interface Line {
   /** Trimmed, without the numbers of notes and the marks of bold and italic lines; empty for a blank line. */
   text: string;
@@ -72,6 +74,11 @@ export function titleWords(text: string): string[] {
 export function withoutNumber(words: readonly string[]): readonly string[] {
   const number = words.slice(0, 2).findLastIndex((word) => CHAPTER_NUMBER.test(word));
   return words.length > number + 1 ? words.slice(number + 1) : words;
+}
+
+/** The first line at an offset or behind it. */
+export function lineAt(lines: readonly Line[], charOffset = 0): number {
+  return firstIndexWhere(lines.length, (at) => (lines[at] as Line).charOffset >= charOffset);
 }
 
 /** The next line with text, forwards or backwards, or a place beyond the lines when there is none. */

@@ -1,7 +1,6 @@
 import type { TocEntry } from "#core/data/backend/records/books.ts";
-import { firstIndexWhere } from "../sentences/sentences.ts";
 import { isNumberAlone } from "./detectNumberedHeadings.ts";
-import { type Line, nextText, titleAt, titleWords } from "./lineIndex.ts";
+import { type Line, lineAt, nextText, titleAt, titleWords } from "./lineIndex.ts";
 
 const FEWEST_TITLES = 3;
 /** At least so many chapters of a kind have a title below their number. Where they have none, some begin with a short line. */
@@ -24,8 +23,8 @@ export function withTitlesBelow(
   const places = new Set(entries.map(({ charOffset }) => charOffset));
   const kindOf = kindTest(entries);
   const headings = entries.flatMap((entry) => {
-    const { title, charOffset: place = 0 } = entry;
-    const at = firstIndexWhere(lines.length, (line) => (lines[line] as Line).charOffset >= place);
+    const { title, charOffset } = entry;
+    const at = lineAt(lines, charOffset);
     const heading = lines[at]?.text ?? "";
     const kind = kindOf(heading);
     // Where the title stands in the next line, it was found with the number.
@@ -69,13 +68,14 @@ function titleBelow(lines: readonly Line[], number: number): string | undefined 
   // Where each line is a paragraph, there may be no blank line below a title.
   if (isShort && next.length > WIDEST_SCREEN) return line;
   if (at === number + 1) return (isShort && next === "") || isInCapitals(line) ? titleAt(lines, at) : undefined;
-  return isEpigraph(lines, at) ? undefined : titleAt(lines, at);
+  const title = titleAt(lines, at);
+  return title && isEpigraph(lines, at) ? undefined : title;
 }
 
 /** Verse, whose lines all begin with a capital, or words with the name of their author below them. */
 function isEpigraph(lines: readonly Line[], from: number): boolean {
-  const end = lines.findIndex(({ text }, at) => at > from && text === "");
-  const further = lines.slice(from + 1, end < 0 ? undefined : end).map(({ text }) => text);
+  const further: string[] = [];
+  for (let at = from + 1; lines[at]?.text; at += 1) further.push(lines[at]?.text ?? "");
   if (further.length === 0) return false;
   const first = lines[from]?.text ?? "";
   const isVerse = first.length < LONGEST_VERSE && !isInCapitals(first) && further.every(beginsWithCapital);
