@@ -35,8 +35,14 @@ export function hideLinkAddresses(): void {
     hide(target);
   };
   addEventListener("mouseover", onPointer, true);
+  const onClick = ({ target }: Event) => {
+    // A press on a button in a link isn't one on the link, and the pointer stays there.
+    if (target instanceof Element && !target.closest("a, button")?.matches("button")) giveAllBack();
+  };
+  addEventListener("click", onClick, true);
+  addEventListener("auxclick", onClick, true);
   addEventListener("focusin", hideFocused, true);
   addEventListener("keyup", hideFocused, true);
-  for (const type of ["mousedown", "keydown", "blur"]) addEventListener(type, giveAllBack, true);
+  for (const type of ["keydown", "blur"]) addEventListener(type, giveAllBack, true);
   document.addEventListener("mouseleave", giveAllBack);
 }
