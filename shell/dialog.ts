@@ -7,7 +7,7 @@ type Box = [command: string, args: string[]];
 /** The system's own message boxes. Each desktop on Linux has one of them. */
 function boxes(title: string, content: string): Box[] {
   if (process.platform === "darwin") {
-    const script = ["on run {heading, words}", "display alert heading message words as critical", "end run"];
+    const script = ["on run argv", "display alert (item 1 of argv) message (item 2 of argv) as critical", "end run"];
     return [["osascript", [...script.flatMap((line) => ["-e", line]), title, content]]];
   }
   if (process.platform === "win32") {
