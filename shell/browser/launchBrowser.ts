@@ -136,6 +136,8 @@ export async function launchBrowser(options: LaunchOptions): Promise<Browser> {
     const fault = await Promise.race([faultOf(browser.devTools).catch(() => end), end, silence]);
     if (!fault) return browser;
     faults.push(`${program} ${fault}.`);
+    // What a wrapper has started ends with the pipe.
+    browser.process.stdio[3]?.destroy();
     browser.process.kill("SIGKILL");
     await browser.ended;
   }
