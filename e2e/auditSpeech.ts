@@ -34,6 +34,7 @@ export async function auditSpeech(
   };
   const callOf = (node: SpokenNode | undefined) => `${node?.role?.value} "${node?.name?.value.trim() ?? ""}"`;
   const controls = nodes.filter(({ ignored, role }) => !ignored && CONTROL.test(role?.value ?? ""));
+  const dialogs = nodes.filter(({ ignored, role, name }) => !ignored && role?.value === "dialog" && !name?.value);
   const alike = Map.groupBy(controls, (control) => `${callOf(control)} in part ${partOf(control)?.nodeId}`);
   const faults = [...alike.values()].flatMap((those) => {
     const call = `${callOf(those[0])} in ${callOf(partOf(those[0] as SpokenNode))}`;
@@ -41,6 +42,7 @@ export async function auditSpeech(
     return those.length > 1 ? `${those.length} have one name: ${call}` : [];
   });
   const languages = Object.entries(words).map(([language, { source }]) => [language, source] as const);
+  faults.push(...dialogs.map(() => "a dialog has no name"));
   return [...faults, ...(await page.evaluate(findMisspoken, { languages, own }))];
 }
 

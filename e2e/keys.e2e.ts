@@ -28,6 +28,11 @@ test("the words of a page are reached, looked up, marked and selected by keys al
   await page.locator(".reader-content").click({ position: { x: 1, y: 1 } });
   await press("ArrowLeft");
   await page.getByTestId("page-indicator").filter({ hasText: /^1/ }).waitFor();
+  // What was clicked is left by the keys that turn pages, and shows no ring on each of them.
+  await page.locator('[data-instance="next-page-btn"]').click();
+  await press("PageUp");
+  expect(await page.evaluate(() => document.activeElement?.localName)).toBe("main");
+  await page.locator(".reader-content").click({ position: { x: 1, y: 1 } });
   await press("Tab", "Shift+Tab");
   await expect.poll(focused).toBe("Kapitel");
   await press("ArrowDown", "ArrowUp", "ArrowRight", "ArrowRight", "ArrowRight");

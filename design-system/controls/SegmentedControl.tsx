@@ -1,5 +1,4 @@
-import type { KeyboardEvent } from "react";
-import { arrowTarget } from "../interaction/arrowKeys.ts";
+import { chooseWithArrows } from "../interaction/arrowKeys.ts";
 
 export interface SegmentedControlProps<Id extends string> {
   options: readonly { id: Id; label: string }[];
@@ -8,16 +7,6 @@ export interface SegmentedControlProps<Id extends string> {
   testIdPrefix?: string;
   testId?: string;
   variant?: "plain";
-}
-
-/** Lets the arrow keys choose, as with radio buttons: Tab stops only once at the whole control. */
-function chooseWithArrows(event: KeyboardEvent<HTMLElement>): void {
-  const radios = [...event.currentTarget.querySelectorAll<HTMLElement>('[role="radio"]')];
-  const target = arrowTarget(event, radios);
-  if (target === undefined) return;
-  event.preventDefault();
-  target.focus();
-  target.click();
 }
 
 export function SegmentedControl<Id extends string>({

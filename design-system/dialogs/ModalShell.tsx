@@ -37,9 +37,13 @@ export function ModalShell({ onDismiss, dock, scrim = "upload", clear, children 
   );
 }
 
-/** A scrim whose owner minds the Escape key itself. */
-export function ModalScrim({ onDismiss, children }: ScrimProps) {
-  return <Scrim onDismiss={onDismiss}>{children}</Scrim>;
+/** A scrim whose owner minds the Escape key itself. `label` names a dialog without a title. */
+export function ModalScrim({ onDismiss, label, children }: ScrimProps & { label?: string }) {
+  return (
+    <Scrim onDismiss={onDismiss} aria-label={label}>
+      {children}
+    </Scrim>
+  );
 }
 
 function Scrim({
@@ -56,7 +60,7 @@ function Scrim({
       className="modal-shell"
       role="dialog"
       aria-modal="true"
-      aria-labelledby={titleId}
+      aria-labelledby={attributes["aria-label"] ? undefined : titleId}
       tabIndex={-1}
       onClick={dismissOnScrim(onDismiss)}
       {...attributes}

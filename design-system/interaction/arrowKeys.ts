@@ -23,6 +23,15 @@ export function walkWithArrows(event: KeyboardEvent<HTMLElement>): void {
   target.focus();
 }
 
+/** For radio buttons and tabs, where Tab stops only once: the arrow keys choose. */
+export function chooseWithArrows(event: KeyboardEvent<HTMLElement>): void {
+  const target = arrowTarget(event, [...event.currentTarget.querySelectorAll<HTMLElement>("[role=radio], [role=tab]")]);
+  if (target === undefined) return;
+  event.preventDefault();
+  target.focus();
+  target.click();
+}
+
 /** A list that goes away with the focus inside gives it back to the button that opened it. */
 export function useTriggerFocus(open: boolean): RefObject<HTMLButtonElement | null> {
   const trigger = useRef<HTMLButtonElement>(null);

@@ -1,13 +1,14 @@
 import { type RefObject, useEffect, useRef } from "react";
 import { useOpenerFocus } from "./useOpenerFocus.ts";
 
-/**
- * Gives a menu the focus, so that the arrow keys work at once. Afterwards the button that opened it has the focus
- * again.
- */
+/** The arrow keys work at once, from the first item if a key has opened the menu. Afterwards its button has the focus again. */
 export function useMenuFocus(): RefObject<HTMLDivElement | null> {
   const menu = useRef<HTMLDivElement>(null);
   useOpenerFocus();
-  useEffect(() => menu.current?.focus({ preventScroll: true }), []);
+  useEffect(() => {
+    const isByKey = document.activeElement?.matches(":focus-visible:not(body)");
+    const first = isByKey ? menu.current?.querySelector<HTMLElement>('[role^="menuitem"]') : undefined;
+    (first ?? menu.current)?.focus({ preventScroll: true });
+  }, []);
   return menu;
 }

@@ -1,4 +1,4 @@
-import { type ReactNode, type Ref, useRef } from "react";
+import { type ReactNode, type Ref, useEffect, useId, useRef } from "react";
 import { Button } from "../foundations/Button.tsx";
 import { Icon } from "../foundations/Icon.tsx";
 import { cssVars, flagAttr } from "../foundations/markup.ts";
@@ -126,11 +126,20 @@ interface TourFrameProps extends TourBubbleProps {
 function TourFrame(props: TourFrameProps) {
   const { placement, side = "left", isUnplaced, miss, modal, mob, paper } = props;
   const px = (value: number | undefined) => (value === undefined ? "auto" : `${Math.round(value)}px`);
+  const bodyId = useId();
+  const next = useRef<HTMLButtonElement>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each step
+  useEffect(() => {
+    // A field in which the tour types shows what the step is about.
+    if (isUnplaced || document.activeElement?.matches("input, textarea")) return;
+    next.current?.focus({ preventScroll: true });
+  }, [isUnplaced, props.title]);
   return (
     <div
       ref={props.ref}
       role="dialog"
       aria-label={props.title}
+      aria-describedby={bodyId}
       data-testid="tour-frame"
       className="tour-bubble"
       data-mob={flagAttr(mob)}
@@ -153,7 +162,9 @@ function TourFrame(props: TourFrameProps) {
           {props.title}
         </h2>
       </div>
-      <p className="tour-body">{props.body}</p>
+      <p id={bodyId} className="tour-body">
+        {props.body}
+      </p>
       {miss && (
         <p className="tour-miss" data-testid="tour-miss">
           {miss}
@@ -175,7 +186,7 @@ function TourFrame(props: TourFrameProps) {
           </button>
         )}
         <span className="tour-spacer" />
-        <Button variant="ink" size="sm" data-testid="tour-next" onClick={props.onNext}>
+        <Button variant="ink" size="sm" ref={next} data-testid="tour-next" onClick={props.onNext}>
           {props.cta}
         </Button>
       </div>

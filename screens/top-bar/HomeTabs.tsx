@@ -1,6 +1,7 @@
 import { useT } from "#core/base/locale/translate.ts";
 import type { HomeTab } from "#core/home/useHomeTabStore.ts";
 import { flagAttr } from "#design/foundations/markup.ts";
+import { chooseWithArrows } from "#design/interaction/arrowKeys.ts";
 import { HOME_TABS, homeTabLabelKey } from "./homeTabs.ts";
 
 export interface HomeTabsProps {
@@ -13,7 +14,7 @@ export function HomeTabs({ active, onSwitch }: HomeTabsProps) {
   const t = useT();
   return (
     // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: the tabs are the way through the program
-    <nav role="tablist" data-testid="home-tabs" className="home-tabs">
+    <nav role="tablist" tabIndex={-1} data-testid="home-tabs" className="home-tabs" onKeyDown={chooseWithArrows}>
       {HOME_TABS.map((tab) => (
         <button
           key={tab}
@@ -24,6 +25,7 @@ export function HomeTabs({ active, onSwitch }: HomeTabsProps) {
           className="home-tab corvane-ia"
           data-active={flagAttr(tab === active)}
           aria-selected={tab === active}
+          tabIndex={tab === (active ?? HOME_TABS[0]) ? 0 : -1}
           title={t(homeTabLabelKey(tab))}
           onClick={() => onSwitch(tab)}
         >

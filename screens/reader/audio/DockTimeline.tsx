@@ -9,6 +9,8 @@ import type { ReaderAudio } from "./useReaderAudio.ts";
 
 /** How far the arrow keys move the voice, as a part of the whole book. */
 const SCRUB_KEY_STEPS: Record<string, number> = { ArrowLeft: -0.02, ArrowRight: 0.02 };
+/** Where these keys take it. At its very end, the book would be over. */
+const SCRUB_KEY_PLACES: Record<string, number> = { Home: 0, End: 0.99 };
 
 interface DockTimelineProps {
   audio: ReaderAudio;
@@ -20,6 +22,7 @@ export function DockTimeline({ audio, notice }: DockTimelineProps) {
   const { text, testId, busy, action, silent } = notice;
   const language = useReaderStore((state) => state.book?.language);
   const scale = silent ? 0 : 1;
+  const time = `${formatClock(audio.bookElapsedSec * scale)} / ${formatClock(audio.bookTotalSec * scale)}`;
   const played = Math.round(audio.position * 100 * scale);
   const baked = notice.baked ?? Math.max(0, Math.round(audio.synthesized * 100 * scale) - played);
   return (
@@ -40,11 +43,9 @@ export function DockTimeline({ audio, notice }: DockTimelineProps) {
             {action.label}
           </DockButton>
         )}
-        <span className="corvane-dock-time">
-          {formatClock(audio.bookElapsedSec * scale)} / {formatClock(audio.bookTotalSec * scale)}
-        </span>
+        <span className="corvane-dock-time">{time}</span>
       </div>
-      <DockScrubber played={played} baked={baked} position={audio.position} seek={audio.seekBook} />
+      <DockScrubber played={played} baked={baked} time={time} position={audio.position} seek={audio.seekBook} />
     </div>
   );
 }
@@ -53,11 +54,13 @@ interface DockScrubberProps {
   /** Percent. */
   played: number;
   baked: number;
+  /** The place and the length, as they are read. */
+  time: string;
   position: number;
   seek: (fraction: number) => void;
 }
 
-function DockScrubber({ played, baked, position, seek }: DockScrubberProps) {
+function DockScrubber({ played, baked, time, position, seek }: DockScrubberProps) {
   const t = useDesktopT();
   const seekToPointer = ({ clientX, currentTarget }: MouseEvent<HTMLElement>) => {
     const { left, width } = currentTarget.getBoundingClientRect();
@@ -65,10 +68,11 @@ function DockScrubber({ played, baked, position, seek }: DockScrubberProps) {
   };
   const seekByKey = (event: KeyboardEvent) => {
     const step = SCRUB_KEY_STEPS[event.key];
-    if (step === undefined) return;
+    const place = step === undefined ? SCRUB_KEY_PLACES[event.key] : position + step;
+    if (place === undefined) return;
     // Without this, the key would turn the page as well.
     event.preventDefault();
-    seek(Math.min(Math.max(position + step, 0), 1));
+    seek(Math.min(Math.max(place, 0), 1));
   };
   return (
     <div
@@ -81,6 +85,7 @@ function DockScrubber({ played, baked, position, seek }: DockScrubberProps) {
       aria-valuenow={played}
       aria-valuemin={0}
       aria-valuemax={100}
+      aria-valuetext={time}
       // Whoever pulls the knob leaves the thin line, and means the place above which they let go.
       onPointerDown={({ currentTarget, pointerId }) => currentTarget.setPointerCapture(pointerId)}
       onClick={seekToPointer}

@@ -1,7 +1,8 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useRef } from "react";
 import { useT } from "#core/base/locale/translate.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { DrawerHeader, type DrawerHeaderProps } from "#design/dialogs/DrawerHeader.tsx";
+import { useFocusFromKey } from "#design/interaction/useFocusFromKey.ts";
 import { useKeptFocus } from "#design/interaction/useKeptFocus.ts";
 import { useOpenerFocus } from "#design/interaction/useOpenerFocus.ts";
 import "./sidePanel.css";
@@ -28,9 +29,13 @@ export function SidePanelFrame({
   children,
 }: SidePanelFrameProps) {
   const t = useT();
+  const ref = useRef<HTMLElement>(null);
   useOpenerFocus();
+  useFocusFromKey(ref);
   return (
     <aside
+      ref={ref}
+      tabIndex={-1}
       className="el-side"
       data-testid={testId}
       data-tour-target={tourTarget}

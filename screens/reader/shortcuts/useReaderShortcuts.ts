@@ -19,10 +19,24 @@ export function useReaderShortcuts(shortcuts: readonly Shortcut[]): void {
       const pressed = shortcutsOf(event, shortcuts);
       if (pressed.length === 0) return;
       event.preventDefault();
+      if (pressed.some(({ needs }) => needs === "turnPage")) leaveClicked();
       for (const { run } of pressed) run();
     };
+    /** What the last click has given the focus to. */
+    let clicked: Element | null = null;
+    const noteClicked = ({ detail }: MouseEvent) => {
+      clicked = detail > 0 ? document.activeElement : null;
+    };
+    // With the first key the browser would draw a ring around it, on every page.
+    const leaveClicked = () => {
+      if (clicked && clicked === document.activeElement) clicked.closest(".el-reader")?.querySelector("main")?.focus();
+    };
     window.addEventListener("keydown", handleKeyDown);
-    return () => window.removeEventListener("keydown", handleKeyDown);
+    window.addEventListener("click", noteClicked);
+    return () => {
+      window.removeEventListener("keydown", handleKeyDown);
+      window.removeEventListener("click", noteClicked);
+    };
   }, [shortcuts]);
 }
 

@@ -32,7 +32,7 @@ export function ShareCardModal({ note, book, onClose }: ShareCardModalProps) {
   useEscapeKey(onClose, { capture: true });
   useEffect(() => analytics.track(ShareCardOpen), []);
   return createPortal(
-    <ModalScrim onDismiss={onClose}>
+    <ModalScrim onDismiss={onClose} label={t("notes.shareCard.share")}>
       {/* The picture is taken of this one, which is never made smaller. */}
       <div className="share-card-offscreen" aria-hidden="true">
         <div ref={card}>
