@@ -13,15 +13,16 @@ export function LitPassage(): null {
   const paragraphs = useReaderStore((state) => passage && state.classifiedParagraphs);
   const markedWords = useReaderStore((state) => passage && state.markedWordsMap);
   const notes = useReaderStore((state) => passage && state.readingNotes);
-  const fixedParagraph = useActiveFixParagraph();
+  // The text of a paragraph's editor is not that of the page.
+  const isFixing = useActiveFixParagraph() !== null;
   // biome-ignore lint/correctness/useExhaustiveDependencies: with these the page gets new elements
   useLayoutEffect(() => {
     const root = page && curlHost()?.querySelector(".reader-content");
-    if (!root || !passage) return;
+    if (!root || !passage || isFixing) return;
     const [start, end] = [passage.rawStart, passage.rawEnd].map((at) => pageRawToDisplay(page, at)) as [number, number];
     const range = displayRangeToDomRange(indexTextNodes(root), start, end);
     if (range) CSS.highlights.set("lit-passage", new Highlight(range));
     return () => void CSS.highlights.delete("lit-passage");
-  }, [passage, page, paragraphs, markedWords, notes, fixedParagraph]);
+  }, [passage, page, paragraphs, markedWords, notes, isFixing]);
   return null;
 }
