@@ -8,7 +8,6 @@ import {
   readdirSync,
   readFileSync,
   readlinkSync,
-  realpathSync,
   renameSync,
   rmSync,
   symlinkSync,
@@ -110,7 +109,7 @@ async function awaitFormerBrowser(profile: string): Promise<void> {
 
 /** The processes that use a profile. The number in its lock may belong to another program by now, or to a sandbox. */
 function browsersOn(profile: string): number[] {
-  const use = `--user-data-dir=${realpathSync(profile)}`;
+  const use = `--user-data-dir=${isLink(profile) ? readlinkSync(profile) : profile}`;
   return runningCommands().flatMap(([pid, command]) => (command.includes(use) ? [pid] : []));
 }
 
