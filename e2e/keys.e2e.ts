@@ -1,8 +1,12 @@
+import type { Locator, Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { connectModels } from "./app/models.ts";
 import { openBook } from "./app/reader.ts";
+import { installVoice, waitForSound } from "./app/speech.ts";
 import { startModelServer } from "./model-server/startModelServer.ts";
+import { startWithBackend } from "./startWithBackend.ts";
 import { startWithBooks } from "./startWithBooks.ts";
+import { startVoiceServer } from "./voice-server/startVoiceServer.ts";
 
 const TEXT = `Kapitel 1
 
@@ -65,4 +69,147 @@ test("the words of a page are reached, looked up, marked and selected by keys al
   expect(await page.evaluate(() => getSelection()?.toString())).toBe("有一个人");
   await model.close();
   await backend.close();
+});
+
+/** Runs in the page. What is wrong with the focus, if anything: it is nowhere, out of sight, or can't be seen. */
+function focusFault(): string | undefined {
+  const focused = document.activeElement as HTMLElement;
+  const name = `<${focused.localName} class="${focused.className}">`;
+  if (focused === document.body) return "the focus is nowhere";
+  const [box] = focused.getClientRects();
+  if (!box) return `${name} has no place`;
+  const isSeen = [box.left + 2, (box.left + box.right) / 2].some((x) => {
+    const seen = document.elementFromPoint(x, (Math.max(0, box.top) + Math.min(box.bottom, innerHeight)) / 2);
+    return seen && (focused.contains(seen) || seen.contains(focused));
+  });
+  if (!isSeen) return `${name} is out of sight`;
+  // A field has its cursor, and what holds others needs no ring.
+  const needsNone = focused.matches('input, textarea, main, [tabindex="-1"]:is(aside, section, div)');
+  return needsNone || getComputedStyle(focused).outlineStyle !== "none" ? undefined : `${name} has no ring`;
+}
+
+/** Presses keys as somebody without a mouse, who has to see after each where they are. */
+function keyboardOf(page: Page) {
+  const press = async (...keys: string[]) => {
+    for (const key of keys) {
+      await page.keyboard.press(key);
+      await expect.poll(() => page.evaluate(focusFault), { message: `after ${key}`, timeout: 5000 }).toBeUndefined();
+    }
+  };
+  return {
+    press,
+    type: (text: string) => page.keyboard.type(text),
+    /** Goes on by Tab until a control has the focus. */
+    async goTo(control: Locator) {
+      const isReached = () => control.evaluateAll((all) => all.some((one) => one.contains(document.activeElement)));
+      for (let presses = 0; !(await isReached()); presses += 1) {
+        if (presses > 60) throw new Error(`Tab doesn't lead to ${control}`);
+        await press("Tab");
+      }
+    },
+  };
+}
+
+test("by keys alone: in, a book uploaded, read, noted, corrected, divided, asked about and heard, its words reviewed, out", async () => {
+  const [model, voices] = await Promise.all([startModelServer(), startVoiceServer()]);
+  const { program, backend } = await startWithBackend(voices.env);
+  const { page } = program;
+  const { press, type, goTo } = keyboardOf(page);
+  const byId = (id: string) => page.locator(`[data-testid="${id}"], [data-instance="${id}"]`);
+  const pressAt = async (id: string) => {
+    await goTo(byId(id));
+    await press("Enter");
+  };
+  model.answer("Word:", '{"pos": "adjective", "meaning": "old"}');
+  model.answer("Warum?", "Darum.");
+
+  await pressAt("login-guest");
+  await pressAt("guest-dialog-start");
+  // The tour of a new reader says where it is, and ends by a key.
+  await page.getByRole("dialog").locator("[data-testid=tour-next]:focus").waitFor();
+  await press("Escape");
+  await connectModels(program, model);
+  await page.reload();
+
+  await pressAt("home-upload-btn");
+  const choosing = page.waitForEvent("filechooser");
+  await pressAt("drop-surface");
+  await (await choosing).setFiles({ name: "Fischer.txt", mimeType: "", buffer: Buffer.from(TEXT) });
+  await goTo(byId("upload-dest-local"));
+  await press("Enter");
+  await pressAt("dialog-cta");
+  await page.getByRole("status").filter({ hasText: "Fischer" }).waitFor({ state: "attached" });
+  await goTo(page.locator(".book-card-link"));
+  await press("Enter");
+
+  const goToText = () => goTo(page.locator(".reader-content:focus-within"));
+  await goToText();
+  await press("ArrowRight", "ArrowRight", "ArrowRight", "Enter");
+  await pressAt("mark-vocab-btn");
+  await page.locator("[data-kind=marked]").waitFor();
+  await press("Escape");
+
+  await press("Shift+ArrowRight");
+  await pressAt("note-btn");
+  await byId("note-title-input").waitFor();
+  await type("Wer");
+  await press("Tab");
+  await type("An old man");
+  await press("Control+Enter");
+  await page.locator("[data-kind=noted]").first().waitFor();
+
+  await press("ArrowRight", "Shift+ArrowRight");
+  await pressAt("fix-text-btn");
+  await byId("paragraph-fix-textarea").waitFor();
+  await type("Neu. ");
+  await pressAt("paragraph-fix-save");
+  await page.locator('[data-word="Neu"]').waitFor();
+
+  const openFromMenu = async (item: string) => {
+    await pressAt("reader-menu-btn");
+    await page.waitForTimeout(400);
+    while (!(await byId(item).evaluate((row) => row === document.activeElement))) await press("ArrowDown");
+    await press("Enter");
+  };
+  await openFromMenu("toc-btn");
+  await pressAt("toc-edit-btn");
+  await goToText();
+  await press("ArrowRight", "Shift+ArrowRight");
+  const title = await page.evaluate(() => String(getSelection()));
+  await pressAt("toc-add-confirm");
+  await pressAt("toc-save-btn");
+  await openFromMenu("toc-btn");
+  await byId("toc-entry-title").filter({ hasText: title }).waitFor();
+  await press("Escape");
+
+  await openFromMenu("chat-btn");
+  await byId("chat-input").waitFor();
+  await type("Warum?");
+  await press("Enter");
+  await page.getByRole("status").filter({ hasText: "Darum." }).waitFor({ state: "attached" });
+  await pressAt("chat-close");
+
+  await installVoice(program, "de_DE-anna-medium");
+  await pressAt("listen-btn");
+  await pressAt("reader-notice-generate");
+  await waitForSound(program);
+  await pressAt("dock-play");
+
+  await pressAt("reader-back-btn");
+  await goTo(page.locator("[role=tab][aria-selected=true]"));
+  await press("ArrowRight");
+  await pressAt("vocab-review-cta");
+  await goTo(byId("flashcard"));
+  await press("Enter");
+  await page.getByRole("status").filter({ hasText: "old" }).waitFor({ state: "attached" });
+  await pressAt("review-grade-know");
+  await byId("review-complete").waitFor();
+  await pressAt("review-back");
+
+  await pressAt("user-menu-btn");
+  await page.waitForTimeout(400);
+  while (!(await byId("user-menu-signout").evaluate((row) => row === document.activeElement))) await press("ArrowDown");
+  await press("Enter");
+  await byId("login-guest").waitFor();
+  await Promise.all([model.close(), backend.close()]);
 });

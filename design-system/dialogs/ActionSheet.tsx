@@ -1,6 +1,7 @@
 import { Fragment, type ReactNode, type Ref, useImperativeHandle } from "react";
 import { flagAttr, mergeClassNames, slugOf } from "../foundations/markup.ts";
 import { walkWithArrows } from "../interaction/arrowKeys.ts";
+import { useMenuFocus } from "../interaction/useMenuFocus.ts";
 import { useModalFocus } from "../interaction/useModalFocus.ts";
 import { dismissOnScrim } from "./ModalShell.tsx";
 
@@ -53,6 +54,7 @@ export interface ActionSheetProps {
 export function ActionSheet({ heading, items, testId = "action-sheet", className, children }: ActionSheetProps) {
   return (
     <div
+      ref={useMenuFocus()}
       data-testid="action-sheet"
       data-instance={testId}
       className={mergeClassNames("action-sheet", className)}

@@ -1,4 +1,4 @@
-import { useEffect } from "react";
+import { useEffect, useRef } from "react";
 
 const TRAIL_LENGTH = 20;
 
@@ -23,26 +23,39 @@ function goToMain(): boolean {
 /**
  * For the whole window: the focus is always somewhere. When what had it is gone and nothing has taken it, it goes back to
  * where it came from, as from a closed panel to the button that had opened it, and on a new screen to its main part.
+ * `screen` is another text for each screen.
  */
-export function useFocusTrail(): void {
+export function useFocusTrail(screen: string): void {
+  const latest = useRef({ screen, seek() {} });
   useEffect(() => {
-    /** Whatever had the focus, and what keeps its place. */
-    let trail: HTMLElement[][] = [];
+    // Whoever has just started the program begins at the top of the window.
+    if (latest.current.screen !== screen) latest.current.seek();
+    latest.current.screen = screen;
+  }, [screen]);
+  useEffect(() => {
+    /** Whatever had the focus, or else what keeps its place. */
+    let trail: HTMLElement[] = [];
     let timer: ReturnType<typeof setTimeout> | undefined;
     const find = () => {
       if (document.activeElement !== document.body) return true;
-      while (trail.length > 0) if (take(trail.pop()!.find(isThere))) return true;
+      while (trail.length > 0) {
+        const stop = trail.pop() as HTMLElement;
+        if (isThere(stop) && take(stop)) return true;
+      }
       return goToMain();
     };
     // A screen may come up piece by piece.
     const awaiting = new MutationObserver(() => find() && awaiting.disconnect());
+    const seek = () => {
+      if (!find()) awaiting.observe(document.body, { childList: true, subtree: true });
+    };
+    latest.current.seek = seek;
 
     const handleFocusIn = (event: FocusEvent) => {
       awaiting.disconnect();
       const target = event.target as HTMLElement;
-      const keeper = target.closest<HTMLElement>("[data-keeps-place]");
-      trail = trail.map((stop) => stop.filter((element) => element.isConnected)).slice(1 - TRAIL_LENGTH);
-      trail.push(keeper ? [target, keeper] : [target]);
+      trail = trail.filter((stop) => stop.isConnected).slice(1 - TRAIL_LENGTH);
+      trail.push(target.closest<HTMLElement>("[data-keeps-place]") ?? target);
     };
     const handleFocusOut = ({ target, relatedTarget }: FocusEvent) => {
       if (relatedTarget !== null) return;
@@ -50,8 +63,7 @@ export function useFocusTrail(): void {
       // Whoever gives the focus to something else does so before.
       timer = setTimeout(() => {
         const isLeftByPress = isThere(target as HTMLElement) && !(target as HTMLElement).matches(":disabled");
-        if (isLeftByPress || find()) return;
-        awaiting.observe(document.body, { childList: true, subtree: true });
+        if (!isLeftByPress) seek();
       });
     };
     document.addEventListener("focusin", handleFocusIn);

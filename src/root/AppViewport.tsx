@@ -1,4 +1,4 @@
-import { Outlet } from "react-router";
+import { Outlet, useLocation } from "react-router";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { WindowFrame } from "#design/foundations/WindowFrame.tsx";
 import { Announcements } from "#design/interaction/announce.ts";
@@ -8,7 +8,7 @@ import { ErrorToast } from "#screens/toasts/ErrorToast.tsx";
 import { TourLayer } from "#screens/tour/TourLayer.tsx";
 
 export function AppViewport() {
-  useFocusTrail();
+  useFocusTrail(useLocation().pathname);
   return (
     <div className="app-viewport" ref={appViewportRef} style={{ position: "relative" }}>
       <WindowFrame />

@@ -61,7 +61,7 @@ export function useWordKeys(page: Page | null | undefined, language: string) {
     element.tabIndex = -1;
     if (element.closest("[data-interactive], [data-note-text]")) element.role = "button";
     element.focus();
-    if (last !== element && last?.className === HELD_WORD) unwrap(last);
+    if (last && last !== element) release(last);
   };
 
   const holdAgain = () => {
@@ -123,9 +123,7 @@ export function useWordKeys(page: Page | null | undefined, language: string) {
       queueMicrotask(() => {
         if (!target.isConnected || document.activeElement === target) return;
         hasFocus.current = false;
-        // A click doesn't reach it.
-        target.removeAttribute("tabindex");
-        target.removeAttribute("role");
+        leave(target);
       });
     },
   };
@@ -153,7 +151,15 @@ function elementOfWord(text: Element, { s, e }: WordRect): HTMLElement {
   return element;
 }
 
-function unwrap(element: HTMLElement): void {
+/** Makes a word one like the others, which no click gives the focus to. */
+function leave(element: HTMLElement): void {
+  element.removeAttribute("tabindex");
+  element.removeAttribute("role");
+}
+
+function release(element: HTMLElement): void {
+  leave(element);
+  if (element.className !== HELD_WORD) return;
   const { parentNode } = element;
   element.replaceWith(...element.childNodes);
   parentNode?.normalize();
