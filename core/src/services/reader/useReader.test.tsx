@@ -241,6 +241,16 @@ test("a book opens with the chapters that its reader has made, and is the one th
   expect(useReaderStore.getState()).toMatchObject({ serverAnchorText: "Neun", serverRawStart: null });
 });
 
+test("a book that was stored without chapters opens with those of its text", async () => {
+  const { book } = detailOf("local_a");
+  const titles = ["CHAPTER I", "CHAPTER II", "CHAPTER III"];
+  const content = titles.map((title) => `${title}\n\nIt rained.\n\n`).join("");
+  const loadDetail = async () => ({ book: { ...book, content }, toc: [], progress: null });
+  setRepositories({ books: { loadDetail } as never });
+  await openBook("local_a", new AbortController().signal);
+  expect(useReaderStore.getState().rawApiToc.map(({ title }) => title)).toEqual(titles);
+});
+
 test.each([30, 0])(
   "a book that is opened at place %i stays there, and opens without its own chapters if need be",
   async (place) => {

@@ -48,7 +48,7 @@ test.each([
   ["labels that come again", (at: number) => `ACT I\n\nSCENE ${at}`],
   ["numbers above verse without an end", (at: number) => `Chapter ${at}\n\nThe Sea\nis deep`],
 ])("a text with tens of thousands of headings is read in no time: %s", (_what, heading) => {
-  const text = Array.from({ length: 60_000 }, (_, at) => heading(at + 1)).join("\n");
+  const text = Array.from({ length: 120_000 }, (_, at) => heading(at + 1)).join("\n");
   const toc = detectToc(text, "eng");
   expect(toc.length).toBeGreaterThan(1000);
   expect([...enrichText(text, { stored: toc, manual: [] })].flat().length).toBeGreaterThan(1000);

@@ -2,6 +2,7 @@ import type { ChapterReadyEvent, PrebakeProgressEvent } from "#bridge/CorvaneBri
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { messageOf } from "#core/base/logging/messageOf.ts";
 import { getBooksRepository } from "#core/data/repositories.ts";
+import { resolveStoredToc } from "#core/text/chapters/detectToc.ts";
 import type { ChapterStart } from "../cues/chapterStarts.ts";
 import { parseVttCues } from "../cues/vttCues.ts";
 import { deleteAudiobookFiles } from "../playback/deleteAudiobookFiles.ts";
@@ -34,7 +35,8 @@ export async function startGenerate(
   throwIfCancelled(signal);
   const key: AudiobookKey = { bookId, voiceId, contentHash: audioHash(book) };
   const begun = await loadBegunParts(key);
-  const text = await openPrebakeText({ rawText: book.content, toc, bookTitle: book.title, begun });
+  const chapters = resolveStoredToc(book.content, toc);
+  const text = await openPrebakeText({ rawText: book.content, toc: chapters, bookTitle: book.title, begun });
   try {
     throwIfCancelled(signal);
     const fits = joins(begun, text);

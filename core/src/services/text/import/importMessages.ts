@@ -1,4 +1,3 @@
-import { decodeHTML } from "entities";
 import { bookLanguageOf, detectIso3 } from "#core/base/language/detectLanguage.ts";
 import type { TocEntry } from "#core/data/backend/records/books.ts";
 import { coverColorFromText } from "#core/data/books/coverColorFromText.ts";
@@ -64,9 +63,7 @@ async function readFile(file: File): Promise<ParsedBook> {
 function describeBook({ setApart, ...parsed }: ParsedBook, finish: (stage: ImportStage) => void): ImportedBook {
   const { text } = parsed;
   const iso3 = detectIso3(text, parsed.declaredLanguage);
-  const found = hasTooManyLines(text) ? (parsed.toc ?? []) : resolveBookToc(text, parsed.toc, iso3, setApart);
-  // Titles found in the text of a web page still hold its character references.
-  const toc = found.map((entry) => ({ ...entry, title: decodeHTML(entry.title) }));
+  const toc = hasTooManyLines(text) ? (parsed.toc ?? []) : resolveBookToc(text, parsed.toc, iso3, setApart);
   finish("described");
   const contentHash = computeContentHash(text);
   const coverColor = coverColorFromText(text);
