@@ -84,7 +84,8 @@ test("the lit word is the spoken one: after scrubbing, over a turned page, in an
 test("a page that is turned to while the book is read aloud stays; one press leads back to the voice", async () => {
   const { program } = shelf;
   const { page } = program;
-  await openBook(program, shelf.addLocalBook("led", story("Eva", 240), {}, "de"));
+  const withoutChapters = story("Eva", 240).replace(/Chapter \d+\n\n/g, "");
+  await openBook(program, shelf.addLocalBook("led", withoutChapters, {}, "de"));
   await openPlayer(program);
   await pageCount(program);
   await generateAudiobook(program);

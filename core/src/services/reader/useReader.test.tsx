@@ -244,7 +244,7 @@ test("a book opens with the chapters that its reader has made, and is the one th
 test("a book that was stored without chapters opens with those of its text", async () => {
   const { book } = detailOf("local_a");
   const titles = ["CHAPTER I", "CHAPTER II", "CHAPTER III"];
-  const content = titles.map((title) => `${title}\n\nIt rained.\n\n`).join("");
+  const content = titles.map((title) => `${title}\n\nIt rained, and nobody went out:\n\n`).join("");
   const loadDetail = async () => ({ book: { ...book, content }, toc: [], progress: null });
   setRepositories({ books: { loadDetail } as never });
   await openBook("local_a", new AbortController().signal);
