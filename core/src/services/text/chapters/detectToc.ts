@@ -33,6 +33,8 @@ const DUPLICATE_TITLE_GAP = 500;
 const LABEL_GAP = 6;
 /** A longer line that stops in mid-sentence is running text, and the next one goes on with it. */
 const TITLE_MAX_CHARS = 40;
+/** In old novels, a heading that tells what happens in its chapter has up to so many letters. */
+const LONGEST_HEADING = 300;
 const MID_SENTENCE = /[\p{Ll},]$/u;
 const MIN_KEYWORD_HEADINGS = 3;
 const FEWEST_CHAPTERS = 3;
@@ -165,6 +167,9 @@ function scanKeywordHeadings(
     if (level === null) continue;
     const below = lines[at + 1];
     const next = isNumbered && below && !isExcluded(below) ? below.text : undefined;
+    // A paragraph may begin like "Chapter 7 was the last that he wrote, and …"
+    const isTitle = !isRunningText(line.text) || titleAt(lines, at, LONGEST_HEADING) !== undefined;
+    if (!isTitle) continue;
     const ownTitle = isRunningText(line.text) ? titleAt(lines, at) : undefined;
     const title = next && isSubtitle(next, patterns) ? `${line.text} ${next}` : (ownTitle ?? line.text);
     entries.push({ title, level, charOffset: line.charOffset });

@@ -16,7 +16,7 @@ const COUNTING_WORDS: Record<string, CountingWords> = {
   },
   deu: {
     volumes: "buch teil theil band abteilung",
-    chapters: "kapitel capitel abschnitt gesang akt aufzug geschichte bild brief abenteuer vorstellung",
+    chapters: "kapitel capitel abschnitt gesang akt aufzug geschichte bild brief abenteuer vorstellung vigilie",
     numbers: String.raw`\p{L}+te[rs]?`,
   },
   fra: {

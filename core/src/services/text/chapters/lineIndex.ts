@@ -53,10 +53,10 @@ export function standsAlone(lines: readonly Line[], at: number): boolean {
 }
 
 /** The lines from one to the next blank one, as one text; none if that is longer than a title. */
-export function titleAt(lines: readonly Line[], from: number): string | undefined {
+export function titleAt(lines: readonly Line[], from: number, longest = LONGEST_TITLE): string | undefined {
   let title = lines[from]?.text ?? "";
-  for (let at = from + 1; lines[at]?.text && title.length <= LONGEST_TITLE; at += 1) title += ` ${lines[at]?.text}`;
-  return title === "" || title.length > LONGEST_TITLE ? undefined : title;
+  for (let at = from + 1; lines[at]?.text && title.length <= longest; at += 1) title += ` ${lines[at]?.text}`;
+  return title === "" || title.length > longest ? undefined : title;
 }
 
 /** The words by which a chapter is known again, in the printed table of contents and above its text. */
