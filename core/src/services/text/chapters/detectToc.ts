@@ -37,6 +37,8 @@ const TITLE_MAX_CHARS = 40;
 const LONGEST_HEADING = 300;
 const MID_SENTENCE = /[\p{Ll},]$/u;
 const MIN_KEYWORD_HEADINGS = 3;
+/** Chapters that are spread over less of the text are those of its notes, or of one story among others. */
+const LEAST_COVERED_SHARE = 0.3;
 const FEWEST_CHAPTERS = 3;
 const LONGEST_STORED = 2_000_000;
 /** "Chapter 12", "Livre IV." */
@@ -88,11 +90,14 @@ export function detectToc(
   );
   if (sections.length > 0) {
     entries = inTextOrder([...entries, ...sections]);
-  } else if (chapters.length < MIN_KEYWORD_HEADINGS) {
+  } else if (coveredBy(chapters) < (index.lines.at(-1)?.charOffset ?? 0) * LEAST_COVERED_SHARE) {
     const others = detectUnnamedChapters(index, chapters.length === 0);
+    // Many of them behind the last other chapter are those of its notes.
+    const end = chapters.length < MIN_KEYWORD_HEADINGS ? Number.POSITIVE_INFINITY : others.at(-1)?.charOffset;
     // The parts of the book stay above them, and a prologue before.
-    const isKept = (entry: TocEntry) =>
-      entry.level === VOLUME || isBetweenParagraphs(index.lines, lineAt(index.lines, entry.charOffset));
+    const isKept = ({ level, charOffset = 0 }: TocEntry) =>
+      level === VOLUME ||
+      (charOffset < (end ?? 0) && isBetweenParagraphs(index.lines, lineAt(index.lines, charOffset)));
     if (others.length > 0) entries = inTextOrder([...entries.filter(isKept), ...others]);
   }
   // What is printed in a table of contents is better than nothing.
@@ -103,6 +108,12 @@ export function detectToc(
     index,
     CHAPTER,
   );
+}
+
+/** How much of the text chapters are spread over; a few are only a part of them. */
+function coveredBy(chapters: readonly TocEntry[]): number {
+  if (chapters.length < MIN_KEYWORD_HEADINGS) return -1;
+  return (chapters.at(-1)?.charOffset ?? 0) - (chapters[0]?.charOffset ?? 0);
 }
 
 /** Chapters that are known by something else than a word like "Chapter", at last by the room around them. */
