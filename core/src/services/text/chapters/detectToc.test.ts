@@ -26,8 +26,8 @@ test.each([
   ],
   [
     "deu",
-    ["Erstes Buch", "Erstes Kapitel", "Zweites Kapitel", "Die Ärzte:", "103. Kapitel", "Nachwort"],
-    ["Erstes Buch /", "Erstes Kapitel", "Zweites Kapitel", "103. Kapitel", "Nachwort"],
+    ["Erstes Buch", "Erstes Kapitel", "Zweites Kapitel", "Die Ärzte:", "103. Kapitel", "Vierte Vigilie", "Nachwort"],
+    ["Erstes Buch /", "Erstes Kapitel", "Zweites Kapitel", "103. Kapitel", "Vierte Vigilie", "Nachwort"],
   ],
   [
     "spa",
@@ -348,6 +348,11 @@ test.each([
     ],
   ],
   ["numbers that stand in a little", book("      I", "      II", "      III"), ["I", "II", "III"]],
+  [
+    "numbers that stand in among paragraphs that do",
+    ["I", "II", "III"].map((number) => `          ${number}\n   ${body.repeat(5)}`).join(""),
+    ["I", "II", "III"],
+  ],
   ["more than a hundred chapters", book(...MANY), MANY],
   ["a number between other marks", book("~ 1 ~", "~ 2 ~", "~ 3 ~"), ["~ 1 ~", "~ 2 ~", "~ 3 ~"]],
   ["full-width numbers", book("（１）", "（２）", "（３）"), ["（１）", "（２）", "（３）"]],
@@ -379,6 +384,26 @@ const chapter =
 const titled = (...headings: string[]) => headings.map((heading) => `${heading}\n\n${chapter}\n`).join("\n");
 
 test.each([
+  [
+    "whose notes have chapters of their own",
+    titled("1", "2", "3", "4") + ["1", "2", "3"].map((number) => `Chapter ${number}\n\nA lamp: p. 7.\n\n`).join(""),
+    ["1", "2", "3", "4"],
+  ],
+  [
+    "whose chapters are listed with what happens in them",
+    ["Chapter 1", "Chapter 2", "Chapter 3"].map((title) => `${title}\n\n${chapter.slice(0, 250)}\n\n`).join("") +
+      titled("Chapter 1", "Chapter 2", "Chapter 3"),
+    ["Chapter 1", "Chapter 2", "Chapter 3"],
+  ],
+  [
+    "with a paragraph that begins like a chapter",
+    titled(
+      "Chapter 1",
+      "Chapter 2",
+      `Chapter 3\n\nChapter 2 of this book tells how the lamp was found, and\n${chapter}`,
+    ),
+    ["Chapter 1", "Chapter 2", "Chapter 3"],
+  ],
   [
     "whose printed contents leave the numbers out",
     `Contents\n\nThe Road\nThe Sea\n\n${titled("CHAPTER I\n\nThe Road", "CHAPTER II\n\nThe Sea", "CHAPTER III\n\nHome")}`,

@@ -1,6 +1,7 @@
 import type { TocEntry } from "#core/data/backend/records/books.ts";
 import { tocMarkerPatterns } from "../chapters/chapterPatterns.ts";
 import { isNumberAlone } from "../chapters/detectNumberedHeadings.ts";
+import { isFrontOrBackMatter } from "../chapters/frontMatter.ts";
 import { beginsLikeChapter } from "../chapters/headings.ts";
 import { isChapterLabel } from "./chapterStart.ts";
 import type { Heading } from "./htmlToText.ts";
@@ -74,9 +75,13 @@ function titledHeadings(text: string, headings: readonly Heading[], setApart: re
 function withoutTitlePage(headings: readonly TitledHeading[]): TitledHeading[] {
   const contents = tocMarkerPatterns();
   const isContents = ({ title }: TitledHeading) => contents.some((marker) => marker.test(title));
+  // Then "By Jane Austen" isn't the first of them.
+  const areNumbered = headings.filter(({ title }) => beginsLikeChapter(title)).length * 2 > headings.length;
   const first = headings.findIndex((heading, at) => {
     const next = headings[at + 1];
-    return !isContents(heading) && (!next || next.charOffset > heading.end + LEAST_TEXT);
+    const hasText = !next || next.charOffset > heading.end + LEAST_TEXT;
+    const isTitle = !areNumbered || beginsLikeChapter(heading.title) || isFrontOrBackMatter(heading.title);
+    return !isContents(heading) && hasText && isTitle;
   });
   const isPart = ({ level, title }: TitledHeading, at: number) =>
     beginsLikeChapter(title) ||

@@ -329,6 +329,9 @@ test("the contents of a web page are its chapters, not what its title page and p
   );
   const titlesOf = (body: string) => parseFile("x.html", strToU8(body)).toc?.map(({ title }) => title);
   expect(titlesOf(titlePage + chapters.join(""))).toEqual(["-I- Perdido", "-II- Guiado", "-III- Adiós"]);
+  const named = chapters.map((chapter, at) => chapter.replace(/-I+-/, `Capítulo ${at + 1}`)).join("");
+  const author = `<h1>Marianela</h1><h2>Por Benito</h2><p>${FILLER}</p>`;
+  expect(titlesOf(author + named)).toEqual(["Capítulo 1 Perdido", "Capítulo 2 Guiado", "Capítulo 3 Adiós"]);
   const index = `<h2>Índice</h2><p>${"-I-, -II-, ".repeat(20)}</p>`;
   expect(titlesOf(chapters.join("") + index)).toEqual(["-I- Perdido", "-II- Guiado", "-III- Adiós"]);
   const licence = `<h2>Licence</h2><p>${FILLER}</p><p>*** START OF THE PROJECT GUTENBERG EBOOK MARIANELA ***</p>`;
