@@ -4,13 +4,12 @@ import { type MarkedWordsMap, wordKey } from "#core/data/vocabulary/wordForms.ts
 import { interactionAllows } from "#core/reader/useInteractionModeStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import type { Page } from "#core/text/pages/pages.ts";
+import { paragraphLook } from "#core/text/pagination/paragraphLook.ts";
 import {
   type ClassifiedParagraph,
   emptiedParagraphs,
   type PosHighlight,
 } from "#core/text/paragraphs/classifiedParagraphs.ts";
-import { isSetInLines } from "#core/text/paragraphs/drawnText.ts";
-import { largeInitialLength } from "#core/text/paragraphs/dropCapLength.ts";
 import { isCjkLanguage } from "#core/text/paragraphs/wordTokens.ts";
 import { authorsText, withoutFillers } from "#core/text/sentences/authorsMarks.ts";
 import { beginsParagraph } from "#core/text/sentences/readLineEnds.ts";
@@ -189,24 +188,22 @@ const ReaderParagraph = memo(function ReaderParagraph({
   posHighlight,
   ...paragraph
 }: ReaderParagraphProps) {
-  const { type, display, drawn, prevIsHeading } = paragraph;
-  if (type === "heading") {
+  const { drawn, prevIsHeading } = paragraph;
+  const { tag: Tag, className, attributes, initialLength } = paragraphLook(paragraph, isContinued);
+  if (Tag === "h2") {
     return (
-      <h2 className="el-chapter-head" data-testid="chapter-heading" dir="auto">
+      <Tag className={className} data-testid="chapter-heading" {...attributes}>
         {drawn}
-      </h2>
+      </Tag>
     );
   }
   const colours = posHighlight ? colouredWords(paragraph, posHighlight) : undefined;
-  const initialLength = prevIsHeading ? largeInitialLength(display) : 0;
   const html = pageTextHtml({ ...paragraph, initialLength, colours }, text);
   return (
-    <p
-      className="el-para"
-      dir="auto"
+    <Tag
+      className={className}
       data-testid={prevIsHeading ? "reader-dropcap-para" : "reader-paragraph"}
-      data-indent={isContinued || initialLength > 0 ? undefined : ""}
-      data-lines={isSetInLines(drawn) ? "" : undefined}
+      {...attributes}
       data-editable={editable ? "" : undefined}
       // biome-ignore lint/security/noDangerouslySetInnerHtml: made from escaped text only
       dangerouslySetInnerHTML={{ __html: `<span data-testid="clickable-text">${html}</span>` }}

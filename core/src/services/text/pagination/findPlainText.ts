@@ -1,10 +1,10 @@
 import { type ClassifiedParagraph, classifyParagraphs } from "../paragraphs/classifiedParagraphs.ts";
 import { drawnTexts } from "../paragraphs/drawnText.ts";
-import { largeInitialLength } from "../paragraphs/dropCapLength.ts";
 import type { EnrichedSentence } from "../sentences/sentences.ts";
 import { drawBeginning } from "./drawBeginning.ts";
 import { measuredText } from "./measuredText.ts";
 import type { PageMetrics, PlainText } from "./measurementMessages.ts";
+import { paragraphLook } from "./paragraphLook.ts";
 
 interface FoundText extends PlainText {
   /** Its sentences. */
@@ -45,7 +45,7 @@ export function findPlainText(
     return { start, end, paragraphs, beginning };
   }
 
-  const initialLength = largeInitialLength(text.display);
+  const { initialLength } = paragraphLook(text, isContinued);
   const [opening = "", ...following] = paragraphs[0] ?? [];
   if (initialLength > opening.length) return undefined;
   paragraphs[0] = [opening.slice(initialLength), ...following];
