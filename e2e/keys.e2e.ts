@@ -36,6 +36,12 @@ test("the words of a page are reached, looked up, marked and selected by keys al
   await page.locator('[data-instance="next-page-btn"]').click();
   await press("PageUp");
   expect(await page.evaluate(() => document.activeElement?.localName)).toBe("main");
+  // Nor does a card that was used with the mouse leave the arrows on a word.
+  await page.locator('[data-word="früh"]').click();
+  await program.click("mark-vocab-btn");
+  await page.locator('[data-word="früh"][data-kind="marked"]').waitFor();
+  await press("Escape");
+  await expect.poll(() => page.evaluate(() => document.activeElement?.localName)).toBe("main");
   await page.locator(".reader-content").click({ position: { x: 1, y: 1 } });
   await press("Tab", "Shift+Tab");
   await expect.poll(focused).toBe("Kapitel");

@@ -22,7 +22,7 @@ function goToMain(): boolean {
 
 /**
  * For the whole window: the focus is always somewhere. When what had it is gone and nothing has taken it, it goes back to
- * where it came from, as from a closed panel to the button that had opened it, and on a new screen to its main part.
+ * where keys had brought it, as from a closed panel to the button that had opened it, or else to the screen's main part.
  * `screen` is another text for each screen.
  */
 export function useFocusTrail(screen: string): void {
@@ -35,6 +35,7 @@ export function useFocusTrail(screen: string): void {
   useEffect(() => {
     /** Whatever had the focus, or else what keeps its place. */
     let trail: HTMLElement[] = [];
+    let usesKeys = true;
     let timer: ReturnType<typeof setTimeout> | undefined;
     const find = () => {
       if (document.activeElement !== document.body) return true;
@@ -51,10 +52,15 @@ export function useFocusTrail(screen: string): void {
     };
     latest.current.seek = seek;
 
+    const noteInput = ({ type }: Event) => {
+      usesKeys = type === "keydown";
+    };
     const handleFocusIn = (event: FocusEvent) => {
       awaiting.disconnect();
       const target = event.target as HTMLElement;
-      trail = trail.filter((stop) => stop.isConnected).slice(1 - TRAIL_LENGTH);
+      trail = usesKeys ? trail.filter((stop) => stop.isConnected).slice(1 - TRAIL_LENGTH) : [];
+      // Whoever presses with a mouse needs no way back, and the next key would act on what was pressed.
+      if (!usesKeys) return;
       trail.push(target.closest<HTMLElement>("[data-keeps-place]") ?? target);
     };
     const handleFocusOut = ({ target, relatedTarget }: FocusEvent) => {
@@ -66,11 +72,13 @@ export function useFocusTrail(screen: string): void {
         if (!isLeftByPress) seek();
       });
     };
+    for (const type of ["keydown", "pointerdown"]) document.addEventListener(type, noteInput, true);
     document.addEventListener("focusin", handleFocusIn);
     document.addEventListener("focusout", handleFocusOut);
     return () => {
       clearTimeout(timer);
       awaiting.disconnect();
+      for (const type of ["keydown", "pointerdown"]) document.removeEventListener(type, noteInput, true);
       document.removeEventListener("focusin", handleFocusIn);
       document.removeEventListener("focusout", handleFocusOut);
     };
