@@ -25,6 +25,9 @@ export function foldForms(text: string): string {
     .replace(WIDE_GUILLEMETS, (form) => (form === "≪" ? "«" : "»"));
 }
 
+/** The digits as those of a note, which stand higher. */
+export const raised = (digits: string): string => digits.replace(/\d/g, (digit) => "⁰¹²³⁴⁵⁶⁷⁸⁹".charAt(Number(digit)));
+
 const DOOR = "\u2f3e";
 const KANA = /[\u3041-\u30fa]/;
 const SIMPLIFIED = /[们这说门见长车东马]/;

@@ -1,7 +1,7 @@
 import { getDocument } from "pdfjs-dist/legacy/build/pdf.mjs";
 import { expect, test, vi } from "vitest";
 import { LockedFileError, NoTextFoundError } from "../importErrors.ts";
-import { FILLER, pdf, scannedPdf } from "../testing/bookFiles.ts";
+import { drawnPdf, FILLER, pdf, scannedPdf } from "../testing/bookFiles.ts";
 import { parsePdf } from "./parsePdf.ts";
 
 const open: typeof import("./openPdf.ts").openPdf = (data) => getDocument({ data, verbosity: 0 }).promise;
@@ -172,6 +172,17 @@ test("a page that can't be read is left out, and the book tells", async () => {
   const document = await open(pdf([[["Anfang."]], [["Ende."]]]));
   vi.spyOn(document, "getPage").mockRejectedValue(new Error("all damaged"));
   await expect(parsePdf(new Uint8Array(), { open: async () => document })).rejects.toThrow("all damaged");
+});
+
+test.each([
+  ["scanned pages among typed ones are missing in the book, which tells so", 3, true],
+  ["plates are no pages that are missing", 2, undefined],
+])("%s", async (_what, count, isDamaged) => {
+  const lineAt = (line: number) => `1 0 0 1 50 ${700 - 14 * line} Tm (${FILLER.slice(line * 7, line * 7 + 60)}) Tj`;
+  const typed = ["/F 12 Tf", ...Array.from({ length: 20 }, (_, line) => lineAt(line))];
+  const picture = ["ET 50 50 400 600 re f BT"];
+  const file = drawnPdf([typed, ...Array(count).fill(picture), typed, picture]);
+  expect((await parsePdf(file, { open })).isDamaged).toBe(isDamaged);
 });
 
 test.each([

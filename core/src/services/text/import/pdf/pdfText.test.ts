@@ -769,6 +769,32 @@ test.each([
   expect(textOf([item(drawn, 50, 700, "ltr", 240, 12)])).toBe(read);
 });
 
+test.each([
+  ["English", "macintosh", 0, "“Don’t go,” said the old man — not yet."],
+  ["German", "macintosh", 0, "Die Häuser waren größer geworden."],
+  ["German in a free font", "latin", 0, "Die Häuser waren größer geworden."],
+  ["Russian", "macintosh", 570, "«Он пришёл домой поздно вечером», сказал отец и закрыл окно."],
+  ["Russian in a free font", "latin", 428, "Он пришёл домой поздно вечером, сказал отец и закрыл окно."],
+])("text in %s that has only the numbers of its glyphs is read", (_language, marks, russian, text) => {
+  const macintosh = new TextDecoder("macintosh").decode(Uint8Array.from({ length: 128 }, (_, at) => at + 128));
+  const numberOf = (letter: string) => {
+    const code = letter.charCodeAt(0);
+    if (code < 128) return code - 29;
+    if (code > 0x400 && code < 0x460) return russian + code - 0x410;
+    return marks === "latin" ? code - 64 : macintosh.indexOf(letter) + 98;
+  };
+  const numbers = String.fromCharCode(...[...text].map(numberOf));
+  expect(textOf([item(numbers, 50, 700, "ltr", 300, 12)])).toBe(text);
+});
+
+test("a title that is drawn again as its own shadow stands there once", () => {
+  const title = [item("Chapter One", 50, 700, "ltr", 90, 16), item("Chapter One", 51, 699, "ltr", 90, 16)];
+  const [first, second] = title.map((drawn) => ({ ...drawn, hasEOL: drawn === title[1] }));
+  expect(textOf([first!, second!, ...printed(["It was a fine morning."], 640)])).toBe(
+    "Chapter One\n\nIt was a fine morning.",
+  );
+});
+
 test("old-style digits, small capitals and the quotation marks of TeX are ordinary ones", () => {
   const drawn = "C\uf768\uf761\uf770\uf774\uf765\uf772 \uf731\uf739: ≫Sofort!≪, sagte er; 3 ≪ 5.";
   expect(textOf([item(drawn, 50, 700, "ltr", 240, 12)])).toBe("Chapter 19: »Sofort!«, sagte er; 3 ≪ 5.");

@@ -135,6 +135,17 @@ test.each<[language: keyof typeof LANGUAGES, how: string, design: Partial<Design
   expect(book.toc).toEqual(offsets);
 });
 
+test.each([0.6, -1.2, 89.4, 180])(
+  "the text over a scan that lay askew by %d degrees is read like the printed one",
+  async (scannedAt) => {
+    const blocks = bookWith(LANGUAGES.English).filter(
+      ([kind, text]) => /chapter|prose/.test(kind) && !/[¹²]/.test(text),
+    );
+    const { file, text } = printedPdf(blocks, { ...PLAIN, scannedAt });
+    expect((await parsePdf(file, { open })).text.split("\n\n")).toEqual(text.split("\n\n"));
+  },
+);
+
 /** Of many, those without a place where nobody could tell what belongs together. */
 const MADE_UP = [
   4, 5, 47, 49, 52, 101, 117, 157, 162, 186, 192, 193, 197, 199, 228, 325, 342, 343, 376, 411, 462, 478, 522, 552, 556,

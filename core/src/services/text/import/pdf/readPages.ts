@@ -12,10 +12,12 @@ export const MIN_PDF_CHARS_PER_PAGE = 50;
 /** A document that begins with so many empty pages has no others. */
 const EMPTY_PAGES = 100;
 const MOST_LOGGED = 20;
+/** So many pictures on pages of their own, one after the other, are no plates of a book but scanned pages of it. */
+const SCANNED_PAGES = 3;
 
 export interface PdfPages {
   pages: PdfLine[][];
-  /** Whether some of them couldn't be read. */
+  /** Whether some of them couldn't be read, or are scans among typed ones. */
   isDamaged: boolean;
   /** Whether the pages show nothing at all, so that nothing can be recognised on them. */
   isEmpty: boolean;
@@ -26,16 +28,23 @@ export async function readPages(document: PDFDocumentProxy): Promise<PdfPages> {
   const pages: PdfLine[][] = [];
   const failures: unknown[] = [];
   let isEmpty = true;
+  let picturesInRow = 0;
+  let hasScans = false;
   for (let number = 1; number <= document.numPages; number += 1) {
     try {
       const page = await document.getPage(number);
       const startedAt = performance.now();
       const lines = pdfLines(await endsWithin(LONGEST_PAGE_MS, page.getTextContent()));
-      if (lines.reduce((sum, { text }) => sum + text.length, 0) < MIN_PDF_CHARS_PER_PAGE) {
+      const letters = lines.reduce((sum, { text }) => sum + text.length, 0);
+      let isPicture = false;
+      if (letters < MIN_PDF_CHARS_PER_PAGE && (isEmpty || letters === 0) && !hasScans) {
         const { least, times, most } = LONGEST_DRAWING;
         const longest = Math.min(most, least + times * (performance.now() - startedAt));
-        isEmpty &&= !(await endsWithin(longest, showsSomething(page)));
-      } else isEmpty = false;
+        isPicture = await endsWithin(longest, showsSomething(page));
+      }
+      isEmpty &&= letters < MIN_PDF_CHARS_PER_PAGE && !isPicture;
+      picturesInRow = isPicture && letters === 0 ? picturesInRow + 1 : 0;
+      hasScans ||= picturesInRow === SCANNED_PAGES;
       pages.push(lines);
       page.cleanup();
     } catch (err) {
@@ -47,7 +56,7 @@ export async function readPages(document: PDFDocumentProxy): Promise<PdfPages> {
     if (isEmpty && number === EMPTY_PAGES) return { pages, isDamaged: failures.length > 0, isEmpty };
   }
   if (failures.length > 0 && failures.length === pages.length) throw failures[0];
-  return { pages, isDamaged: failures.length > 0, isEmpty: false };
+  return { pages, isDamaged: failures.length > 0 || hasScans, isEmpty: false };
 }
 
 export class EndlessPageError extends Error {

@@ -14,6 +14,11 @@ export interface Design {
   footOf?: (page: number) => string;
   /** Whether the hyphens at line ends are only drawn, and no part of the text. */
   hasSoftHyphens?: boolean;
+  /**
+   * By how many degrees the sheet was turned as it was scanned. Its text then lies unseen over the picture, as recognizers
+   * write it: word by word, each in letters that are all as wide and stretched to what the picture shows.
+   */
+  scannedAt?: number;
 }
 
 interface Kind {
@@ -176,6 +181,12 @@ export function printedPdf(blocks: readonly Block[], design: Design): Print {
   let cut: { lines: Words[][]; text: string } | undefined;
 
   const draw = (words: readonly Words[], top: number, kind: Kind) => {
+    if (design.scannedAt !== undefined) {
+      const x = LEFT + column * (columnWidth + GUTTER);
+      const size = kind.size ?? SIZE;
+      for (const line of words) pages.at(-1)?.push(...recognized(line, x + line.left, top, size, design.scannedAt));
+      return;
+    }
     const font = kind.isTyped ? "T" : "P";
     for (const { text, left, stretch = 0, size = kind.size ?? SIZE, down = 0 } of words) {
       const x = LEFT + column * (columnWidth + GUTTER) + left;
@@ -255,6 +266,23 @@ export function printedPdf(blocks: readonly Block[], design: Design): Print {
   endColumn();
   const file = drawnPdf(pages, chapters, FONTS);
   return { file, text: [...texts, ...notes].join("\n\n"), chapters: chapters.map(([title]) => title) };
+}
+
+/** Of the sheet. */
+const MIDDLE = [306, 396] as const;
+
+/** A line as recognizers write it, `x` and `y` being where its first letter stands on the straight sheet. */
+function recognized({ text, stretch = 0 }: Words, x: number, y: number, size: number, degrees: number): string[] {
+  const [cos, sin] = [Math.cos((degrees * Math.PI) / 180), Math.sin((degrees * Math.PI) / 180)];
+  let at = x;
+  return text.split(" ").map((word) => {
+    const width = widthOf(word, { size });
+    const [right, up] = [at - MIDDLE[0], y - MIDDLE[1]];
+    const [left, top] = [MIDDLE[0] + right * cos - up * sin, MIDDLE[1] + right * sin + up * cos];
+    at += width + widthOf(" ", { size }) + stretch;
+    const matrix = [cos, sin, -sin, cos, left, top].map((number) => number.toFixed(5)).join(" ");
+    return `/T ${size} Tf ${(100 * width) / widthOf(word, { size, isTyped: true })} Tz ${matrix} Tm (${written(word)}) Tj`;
+  });
 }
 
 /** From 0x80 on, where other letters are. */
