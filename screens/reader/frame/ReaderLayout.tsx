@@ -1,7 +1,8 @@
 import { type MouseEvent, useState } from "react";
 import { useFontsAhead } from "#core/reader/layout/useFontsAhead.ts";
 import { usePaginationCache } from "#core/reader/layout/usePaginationCache.ts";
-import { useReaderBackground, useReaderFontFamily } from "#core/reader/preferences/effectivePrefs.ts";
+import { useReaderBackground } from "#core/reader/preferences/effectivePrefs.ts";
+import { pageLookVars, usePageLook } from "#core/reader/preferences/pageLook.ts";
 import { useAudiobookPlaybackStore } from "#core/speech/playback/useAudiobookPlaybackStore.ts";
 import { cssVars, flagAttr } from "#design/foundations/markup.ts";
 import { usePaper } from "#design/foundations/PaperContext.ts";
@@ -36,8 +37,7 @@ export function ReaderLayout() {
   useReaderShortcuts(READER_SHORTCUTS);
   useLayersAhead();
 
-  const fontSize = useLayoutFontSize();
-  const fontFamily = useReaderFontFamily();
+  const look = { ...usePageLook(), fontSize: useLayoutFontSize() };
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: nothing happens but that a menu stays away
     <div
@@ -48,7 +48,7 @@ export function ReaderLayout() {
       data-tex={useReaderTexture()}
       data-playing={flagAttr(useAudiobookPlaybackStore((state) => state.isPlaying))}
       onContextMenu={keepMenuAway}
-      style={cssVars({ "--el-font": `${fontSize}px`, "--font-serif": fontFamily }, useReaderBackground())}
+      style={cssVars(pageLookVars(look), useReaderBackground())}
     >
       <div className="el-chrome">
         <ReaderHeaderContainer />

@@ -1,14 +1,13 @@
-import { useEffectivePrefs } from "#core/reader/preferences/effectivePrefs.ts";
+import { pageLookVars, usePageLook } from "#core/reader/preferences/pageLook.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { cssVars } from "#design/foundations/markup.ts";
 
 /**
- * A page that nobody sees, over the visible one and as large. New layouts are tried out on it, so it has the wanted text
- * size at once, while the visible page keeps its own until it gets new text.
+ * A page that nobody sees, over the visible one and as large. New layouts are tried out on it, so it has the wanted look
+ * at once, while the visible page keeps its text size until it gets new text.
  */
 export function MeasuringPage() {
   const language = useReaderStore((state) => state.book?.language);
-  const { fontSize } = useEffectivePrefs();
   return (
     <div
       className="el-page"
@@ -16,7 +15,7 @@ export function MeasuringPage() {
       data-reader-probe=""
       lang={language}
       aria-hidden="true"
-      style={cssVars({ "--el-font": `${fontSize}px` })}
+      style={cssVars(pageLookVars(usePageLook()))}
     />
   );
 }

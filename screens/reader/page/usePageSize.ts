@@ -3,10 +3,14 @@ import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { afterLayout } from "./afterLayout.ts";
 
-/** What a layout leaves free of the page on each axis. */
-const PAGE_MARGIN_X = 64;
-const PAGE_MARGIN_Y = 56;
+/**
+ * No margins: those are the style sheet's. What is taken off here moves no line, but is part of the size by which stored
+ * pages are known, so that with other numbers all of them would be made anew.
+ */
+const OFF_WIDTH = 64;
+const OFF_HEIGHT = 56;
 
+/** Tells whether pages were laid out for the present window. What fits on them is measured on the page itself. */
 interface PageSize {
   pageWidth: number;
   pageHeight: number;
@@ -39,7 +43,7 @@ export function usePageSize(column: HTMLElement | null, page: HTMLElement | null
 }
 
 function pageSizeOf(column: ContentSize, page: ContentSize): PageSize {
-  return { pageWidth: page.width - PAGE_MARGIN_X, pageHeight: column.height - page.padY - PAGE_MARGIN_Y };
+  return { pageWidth: page.width - OFF_WIDTH, pageHeight: column.height - page.padY - OFF_HEIGHT };
 }
 
 /** Reads the same size once, for elements that don't change. */

@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useRef } from "react";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
-import { useEffectivePrefs, useReaderFontFamily } from "../preferences/effectivePrefs.ts";
+import { usePageLook } from "../preferences/pageLook.ts";
 import { useBookPrefsStore } from "../preferences/useBookPrefsStore.ts";
 import { isSettledStatus, useReadingPrefsStore } from "../preferences/useReadingPrefsStore.ts";
 import { useReaderStore } from "../useReaderStore.ts";
@@ -21,8 +21,7 @@ export function usePaginationCache(pageWidth: number, pageHeight: number, pageEl
   const isPlaceKnown = useReaderStore(
     (state) => state.serverAnchorText !== undefined && state.serverRawStart !== undefined,
   );
-  const { fontSize } = useEffectivePrefs();
-  const fontFamily = useReaderFontFamily() ?? "";
+  const look = usePageLook();
   const arePrefsSettled = [
     useReadingPrefsStore((state) => state.status),
     useBookPrefsStore((state) => state.status),
@@ -32,13 +31,14 @@ export function usePaginationCache(pageWidth: number, pageHeight: number, pageEl
 
   const laidOutBook = useRef<string>(undefined);
   useEffect(() => {
-    const inputs = { bookId, contentHash, fontSize, fontFamily, pageWidth, pageHeight };
+    const layoutKey = { ...look, pageWidth, pageHeight };
+    const inputs = { bookId, contentHash, ...layoutKey };
     clientLogger.info("[usePaginationCache] effect", { ...inputs, pageElement: pageElement !== null, isReadyToRun });
     if (!isReadyToRun || !contentHash) return;
     const isFirst = laidOutBook.current !== bookId;
     const { setRepaginating, setRequestRepagination } = useReaderStore.getState();
     if (!isFirst) setRepaginating(true);
-    const layout = { layoutKey: { fontSize, pageWidth, pageHeight, fontFamily }, pageElement };
+    const layout = { layoutKey, pageElement };
     laidOutBook.current = bookId;
     const layOut = () => void loadPaginationForBook(layout);
     const timer = isFirst ? undefined : setTimeout(layOut, LATER_DELAY_MS);
@@ -55,7 +55,7 @@ export function usePaginationCache(pageWidth: number, pageHeight: number, pageEl
       clearTimeout(timer);
       setRequestRepagination(null);
     };
-  }, [isReadyToRun, bookId, contentHash, fontSize, fontFamily, pageWidth, pageHeight, pageElement]);
+  }, [isReadyToRun, bookId, contentHash, look, pageWidth, pageHeight, pageElement]);
 
   // The layout ends before the page leaves the document, since nothing can be measured without it.
   useLayoutEffect(() => endLayout, []);

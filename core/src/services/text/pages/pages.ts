@@ -60,12 +60,7 @@ export function isCurrentPaginationCache(meta: SentenceMeta): boolean {
 }
 
 export function sameLayoutKey(a: LayoutKey | null | undefined, b: LayoutKey): boolean {
-  return (
-    a?.fontSize === b.fontSize &&
-    a.pageWidth === b.pageWidth &&
-    a.pageHeight === b.pageHeight &&
-    a.fontFamily === b.fontFamily
-  );
+  return (Object.keys(b) as (keyof LayoutKey)[]).every((field) => a?.[field] === b[field]);
 }
 
 export function buildPage(pageNumber: number, sentences: SentenceRecord[], layoutFontSize: number): Page {
