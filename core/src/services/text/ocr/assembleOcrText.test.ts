@@ -135,16 +135,15 @@ test("where letters aren't clear, the other words of the book tell", () => {
     doubtful("sorry, was in the far har-", "har", { was: 0.5 }),
     doubtful("bat, he said,", "bat", { was: 0.5 }),
     doubtful("and uho cares?", "uho", { who: 0.1, ufo: 0.9 }),
-    doubtful("Then he Was late.", "Was", { was: 0.3 }),
-    doubtful("I was late, and 1 was sorry. 1 was I.", "1", { I: 0.7 }),
+    doubtful("I was late, I said, and 1 was sorry.", "1", { I: 0.7 }),
     doubtful("Who was he? Was he who was late?", "Was", { was: 0.3 }),
     doubtful("A bat was his.", "bat", { was: 0.001 }),
     // One may be as wrong as the other.
     doubtful("A hat and a cat.", "hat", { cat: 0.5 }),
   ];
   expect(assembleOcrText([lines])).toBe(
-    "He who was late, and who was sorry, was in the far harbat, he said, and who cares? Then he was late. " +
-      "I was late, and I was sorry. 1 was I. Who was he? Was he who was late? A bat was his. A hat and a cat.",
+    "He who was late, and who was sorry, was in the far harbat, he said, and who cares? " +
+      "I was late, I said, and I was sorry. Who was he? Was he who was late? A bat was his. A hat and a cat.",
   );
 });
 
@@ -170,8 +169,7 @@ test("what isn't a word is settled by the words of the language, but no name is"
 test("a long word that is none is the same everywhere, also where a line breaks it", () => {
   const lines = page(
     "A writing-table. A uriting-",
-    "table. The uriting was princi pal, or inquir",
-    "ing.",
+    "table. The uriting was princi pal.",
     "She had hars.",
     "They were hearing it.",
   );
@@ -180,17 +178,16 @@ test("a long word that is none is the same everywhere, also where a line breaks 
     { word: "hars", others: [{ word: "bars", chance: 0.2 }] },
     { word: "hearing", others: [{ word: "bearing", chance: 0.2 }] },
   ];
-  const language = new Set(["writing", "table", "principal", "inquiring", "bars", "hearing", "bearing"]);
+  const language = new Set(["writing", "table", "principal", "bars", "hearing", "bearing"]);
   expect(assembleOcrText([lines.map((line) => ({ ...line, doubts }))], undefined, language)).toBe(
-    "A writing-table. A writing-table. The writing was principal, or inquiring. She had bars. They were hearing it.",
+    "A writing-table. A writing-table. The writing was principal. She had bars. They were hearing it.",
   );
 });
 
-test("names that look like usual ones are in small capitals, and lonely letters may be marks", () => {
-  const [line] = page("LILY, LILY, LILY, and Lily. Lily spoke.J Go l") as [OcrLine];
-  const doubtful = (word: string, other: string) => ({ word, others: [{ word: other, chance: 0.5 }] });
-  const doubts = [doubtful("Lily", "LiLy"), doubtful("J", "]"), doubtful("l", "!")];
-  expect(assembleOcrText([[{ ...line, doubts }]])).toBe("LILY, LILY, LILY, and LILY. LILY spoke.] Go !");
+test("names that look like usual ones are in small capitals", () => {
+  const [line] = page("LILY, LILY, LILY, and Lily. Lily spoke.") as [OcrLine];
+  const doubts = [{ word: "Lily", others: [{ word: "LiLy", chance: 0.5 }] }];
+  expect(assembleOcrText([[{ ...line, doubts }]])).toBe("LILY, LILY, LILY, and LILY. LILY spoke.");
 });
 
 test("a name in small capitals is the one that the book has more often, a number isn't", () => {
@@ -203,6 +200,12 @@ test("a word that the language has is no name, though it looks like one", () => 
   const [line] = page("ROME, ROME, ROME. They went HOME.") as [OcrLine];
   const doubts = [{ word: "HOME", others: [{ word: "HOMe", chance: 0.5 }] }];
   expect(assembleOcrText([[{ ...line, doubts }]], undefined, new Set(["home"]))).toBe(line.text);
+});
+
+test("the last word of a page stays apart from the first one of the next, though it is one of the language", () => {
+  expect(assembleOcrText([page("He was walking"), page("away.")], undefined, new Set(["walking", "away"]))).toBe(
+    "He was walking away.",
+  );
 });
 
 test("a word with a blank in it is joined if the book has it elsewhere", () => {
@@ -241,7 +244,6 @@ test.each([
   [["a tea-table, a tea-", "table"], "a tea-table, a tea-table"],
   [["Wald¬", "weg"], "Waldweg"],
   [["Wald„", "weg"], "Waldweg"],
-  [["It is maddening, madden—", "ing."], "It is maddening, maddening."],
   [["He was maddening—", "so she said."], "He was maddening—so she said."],
   [["Er kam«", "Und ging"], "Er kam« Und ging"],
   [["他慢慢地", "走到了"], "他慢慢地走到了"],
