@@ -186,7 +186,7 @@ test("a page is loaded anew in its own window, and windows that are told to clos
   browser.isSlowToClose = true;
   const onClosed = vi.fn();
   const closing = closeWindows(running).then(onClosed);
-  expect(browser.told.filter((method) => method === "Target.closeTarget")).toHaveLength(2);
+  await expect.poll(() => browser.told.filter((method) => method === "Target.closeTarget")).toHaveLength(2);
   browser.close("second");
   await new Promise((resolve) => setImmediate(resolve));
   expect(onClosed).not.toHaveBeenCalled();

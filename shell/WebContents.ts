@@ -1,5 +1,6 @@
 import { EventEmitter } from "node:events";
 import { readFileSync } from "node:fs";
+import { setTimeout as sleep } from "node:timers/promises";
 import { Script } from "node:vm";
 import type { WebContents as ElectronWebContents, HandlerDetails, WindowOpenHandlerResponse } from "electron";
 import { fetchSchemes, fromWeb, originOf, toWeb } from "./addresses.ts";
@@ -10,6 +11,8 @@ import { type Channel, openChannel, type Sender } from "./ipcMain.ts";
 import { preloadSource } from "./page/preloadSource.ts";
 import { emitEvent } from "./ShellEvent.ts";
 import { defaultSession } from "./session.ts";
+
+const BUSY_PATIENCE_MS = 3000;
 
 export interface PageOptions {
   preload: string | undefined;
@@ -62,6 +65,13 @@ export class WebContents
     devTools.tell("Page.setLifecycleEventsEnabled", { enabled: true }, sessionId);
     emitEvent(this, "frame-created", {}, { frame: this.mainFrame });
     this.#attached.resolve({ devTools, sessionId });
+  }
+
+  /** Settles when the page isn't busy. One that has crashed or hangs is waited for in vain for a while. */
+  async whenFree(): Promise<void> {
+    const { devTools, sessionId } = await this.#attached.promise;
+    const answer = devTools.send("Runtime.evaluate", { expression: "0" }, sessionId).catch(() => {});
+    await Promise.race([answer, sleep(BUSY_PATIENCE_MS)]);
   }
 
   async load(address: string): Promise<void> {

@@ -11,6 +11,7 @@ export interface HostedWindow {
   detach(): void;
   readonly webContents: {
     readonly address: string | undefined;
+    whenFree(): Promise<void>;
     allowsNavigation(url: string, redirected: boolean): boolean;
   };
 }
@@ -81,7 +82,10 @@ export async function closeWindows({ devTools }: Browser): Promise<void> {
   devTools.on("Target.detachedFromTarget", () => {
     if (hosted.size === 0) allClosed.resolve();
   });
-  for (const targetId of hosted.keys()) devTools.tell("Target.closeTarget", { targetId });
+  for (const [targetId, { webContents }] of hosted) {
+    // The browser gives a page half a second for its last words, which would pass while it has something else to do.
+    void webContents.whenFree().then(() => devTools.tell("Target.closeTarget", { targetId }));
+  }
   if (hosted.size > 0) await allClosed.promise;
 }
 

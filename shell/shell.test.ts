@@ -163,8 +163,13 @@ test("a second start hands over its arguments and ends", async () => {
   expect({ code, argument: await launched }).toEqual({ code: 0, argument: "open-this" });
 });
 
-test("a program that ends hears its page out", async () => {
-  await program.page.evaluate(() => addEventListener("pagehide", () => bridge.note("last words")));
+test("a program that ends hears its page out, which may be busy", async () => {
+  await program.page.evaluate(() => {
+    addEventListener("pagehide", () => bridge.note("last words"));
+    setTimeout(() => {
+      for (const end = Date.now() + 1500; Date.now() < end; );
+    });
+  });
   await program.quit();
   expect(readFileSync(join(program.profile, "received.json"), "utf8")).toContain("last words");
   await program.start();
