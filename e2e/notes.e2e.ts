@@ -2,7 +2,7 @@ import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
 import type { Note } from "#core/data/backend/records/notes.ts";
-import { pressOnceMore } from "./app/pressOnceMore.ts";
+import { confirmByKey } from "./app/confirmByKey.ts";
 import { enlargeText, goToPage, openBook, pageCount, shownText } from "./app/reader.ts";
 import type { Program } from "./driver.ts";
 import { send } from "./startWithBackend.ts";
@@ -60,8 +60,7 @@ test("a note made offline stays on its words in larger text, and reaches the acc
   // After a note is deleted by the keyboard, the focus is still in the panel.
   await program.page.keyboard.press("Escape");
   await program.page.getByTestId("note-delete-btn").focus();
-  await program.page.keyboard.press("Enter");
-  await pressOnceMore(program);
+  await confirmByKey(program, "Enter", () => program.page.keyboard.press("Enter"));
   await expect.poll(() => program.page.getByTestId("notes-list-item").count()).toBe(0);
   await expect.poll(() => program.page.locator("aside :focus").count()).toBe(1);
 });

@@ -1,8 +1,8 @@
 import { readFileSync } from "node:fs";
 import { join } from "node:path";
 import { expect, test } from "vitest";
+import { confirmByKey } from "./app/confirmByKey.ts";
 import { storeModelSettings } from "./app/models.ts";
-import { pressOnceMore } from "./app/pressOnceMore.ts";
 import { openBook, pageCount } from "./app/reader.ts";
 import { waitForShelf } from "./app/shelf.ts";
 import { addWords } from "./app/vocabulary.ts";
@@ -97,10 +97,11 @@ test("an Enter too many after a right answer, or a held one, deletes no word", a
   await page.getByTestId("spell-input-local_Boot").fill("Boot");
   for (let presses = 0; presses < 3; presses += 1) await page.keyboard.press("Enter");
   await page.getByTestId("vocab-delete-btn").last().focus();
-  for (let repeats = 0; repeats < 3; repeats += 1) await page.keyboard.down("Enter");
-  await page.keyboard.up("Enter");
-  await page.locator("[data-testid=vocab-delete-btn][data-confirming]").waitFor();
-  await pressOnceMore(program);
+  await confirmByKey(program, "Enter", async () => {
+    for (let repeats = 0; repeats < 3; repeats += 1) await page.keyboard.down("Enter");
+    await page.keyboard.up("Enter");
+    await page.locator("[data-testid=vocab-delete-btn][data-confirming]").waitFor();
+  });
   await expect.poll(() => page.locator(".vocab-word-text").allTextContents()).toEqual(["Boot"]);
   await backend.close();
 });

@@ -7,7 +7,7 @@ import type { CorvaneBridge } from "#bridge/CorvaneBridge.ts";
 import { epub } from "#core/text/import/testing/bookFiles.ts";
 import { stories } from "../local-backend/catalog/stories.ts";
 import { signIn, signInAsGuest, signOut } from "./app/account.ts";
-import { pressOnceMore } from "./app/pressOnceMore.ts";
+import { confirmByKey } from "./app/confirmByKey.ts";
 import { shownText, waitForText } from "./app/reader.ts";
 import { cards, openFromShelf, shownIds, shownTitles } from "./app/shelf.ts";
 import { confirmUpload, dropFile, pickFile, upload } from "./app/upload.ts";
@@ -280,8 +280,7 @@ test("with the keyboard alone: a menu closes when Tab leaves it, and a deleted b
     await card.getByRole("link").first().focus();
     const deletion = card.getByTestId("book-delete-btn");
     while (!(await deletion.evaluate((button) => button === document.activeElement))) await page.keyboard.press("Tab");
-    await page.keyboard.press(key);
-    await pressOnceMore(program, key);
+    await confirmByKey(program, key, () => page.keyboard.press(key));
     await card.waitFor({ state: "detached" });
     await expect.poll(focused).toContain(next);
   }
