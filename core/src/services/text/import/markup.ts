@@ -53,12 +53,18 @@ export function* readMarkup(source: string): Generator<Tag | string> {
   }
 }
 
+/** Short texts and single characters, but nothing that holds others: these could grow without end. */
+const DECLARED = /<!entity\s+([\w.-]+)\s+(?:"([^"&<%]{0,40}|&#\w+;)"|'([^'&<%]{0,40}|&#\w+;)')\s*>/gi;
+
+/** A document without the list of the entities that it declares by itself, and with what they stand for in its text. */
 function withoutEntityList(markup: string): string {
   const start = markup.search(/<!doctype/i);
   DOCTYPE_WITH_ENTITIES.lastIndex = start;
-  return start >= 0 && DOCTYPE_WITH_ENTITIES.test(markup)
-    ? markup.slice(0, start) + markup.slice(DOCTYPE_WITH_ENTITIES.lastIndex)
-    : markup;
+  const list = start >= 0 ? DOCTYPE_WITH_ENTITIES.exec(markup)?.[0] : undefined;
+  if (list === undefined) return markup;
+  const text = markup.slice(0, start) + markup.slice(start + list.length);
+  const declared = new Map([...list.matchAll(DECLARED)].map(([, name, one, other]) => [name, one ?? other]));
+  return declared.size === 0 ? text : text.replace(/&([\w.-]+);/g, (entity, name) => declared.get(name) ?? entity);
 }
 
 /** The value as it stands in the tag, character references included. */

@@ -267,6 +267,14 @@ test.each<[string, (file: Buffer, afterName: number, directoryEntry: number) => 
   expect(book.isDamaged).toBe(true);
 });
 
+test("a picture that is a page of its own is no damage", () => {
+  const opf = EPUB_2["OEBPS/my book.opf"].replace(/<itemref idref="c1"\/>/, '$&<itemref idref="pic"/>');
+  const [plain, illustrated] = [EPUB_2, { ...EPUB_2, "OEBPS/my book.opf": opf }].map((files) =>
+    parseFile("x.epub", epub(files)),
+  );
+  expect(illustrated).toEqual(plain);
+});
+
 test("a book tells of a chapter that may hold other letters than were packed", () => {
   const file = Buffer.from(epub(EPUB_2));
   file.writeUInt32LE(0, file.lastIndexOf("OEBPS/text/kapitel eins.xhtml") - 46 + 16);
@@ -487,6 +495,10 @@ test.each([
   ],
   ["<img alt='“S'/>o it <img alt='A map'/>was.<svg><title>Map</title></svg><noscript>x</noscript>", "“So it was."],
   ['<?xml version="1.0"?><!DOCTYPE html [ <!ENTITY a "b"> ]><p>a</p>', "a"],
+  [
+    '<!DOCTYPE html [ <!ENTITY C "&#8212;"><!ENTITY b "&C;&C;"> ]><p>late!&C; (when &b;&lt;</p>',
+    "late!&#8212; (when &b;&lt;",
+  ],
   ["<p>彼は\n  走る</p><p><ruby>漢字<rp>(</rp><rt>かんじ</rt><rp>)</rp></ruby>を</p>", "彼は走る\n\n漢字を"],
   ["<p><ruby>漢<rt>かん<rb>字<rt>じ</ruby>を<ruby>読<rt>よ</p><p>む</p>", "漢字を読\n\nむ"],
 ])("%s", (markup, text) => {

@@ -34,7 +34,7 @@ export function parseEpub(bytes: Uint8Array): ParsedBook {
   if (chars < MIN_EPUB_TEXT_CHARS) {
     const message = "EPUB has no extractable text (scanned book?) — try a different format";
     // Where no chapter could be read, the book may be locked.
-    throw chapters.length > 0 ? new NoTextFoundError(message) : new Error(message);
+    throw chapters.length > 0 || !isDamaged ? new NoTextFoundError(message) : new Error(message);
   }
   return {
     text,
@@ -51,7 +51,9 @@ function readEpubChapters({ archive, spine }: EpubPackage): { chapters: Chapter[
   const chapters: Chapter[] = [];
   const failures: unknown[][] = [];
   let isDamaged = false;
-  for (const { id, fullPath: path } of spine) {
+  for (const { id, fullPath: path, mediaType } of spine) {
+    // A picture may be a page of its own.
+    if (/^image\/(?!svg)/.test(mediaType)) continue;
     try {
       const bytes = unpackEntry(archive, path);
       if (!bytes) throw new Error(`epub: missing or damaged zip entry ${path}`);
