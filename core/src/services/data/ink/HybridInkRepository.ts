@@ -68,7 +68,7 @@ export const HybridInkRepository = {
       await host.run("DELETE FROM hybrid_ink WHERE id = ?", [id]);
       return;
     }
-    await changeThroughOutbox({}, async (tx, queue) => {
+    await changeThroughOutbox({ id }, async (tx, queue) => {
       await tx.run("UPDATE hybrid_ink SET deleted = 1, dirty = 1, rev = rev + 1 WHERE id = ?", [id]);
       await queue(inkWrites.delete, await writeOn(tx, id, stored));
     });

@@ -7,10 +7,15 @@ import type { TransactionHandle } from "../sqlite/SqliteHost.ts";
  */
 export const OUTBOX_MAX_ATTEMPTS = 5;
 
-/** Beginning of the domain of writes whose account isn't signed in. Nobody else sees or sends them. */
-export const SET_ASIDE = "aside ";
+const SET_ASIDE = "aside ";
 
-const OF_THIS_ACCOUNT = `domain NOT LIKE '${SET_ASIDE}%'`;
+/** The domain of the account's writes while it isn't signed in, or while they are being tried. Nobody sees or sends them. */
+export function asideDomain(accountId: string): string {
+  return SET_ASIDE + accountId;
+}
+
+/** The condition for all other writes, which are those of the mirror's owner. */
+export const OF_OWNER = `domain NOT LIKE '${SET_ASIDE}%'`;
 
 export interface OutboxEntry {
   id: number;
@@ -51,14 +56,12 @@ export class Outbox {
   /** All entries, also those given up, oldest first. Ids tell the order, since a clock can be set back. */
   async list(): Promise<OutboxEntry[]> {
     const host = await loadSqliteHost();
-    return (await host.queryAll<OutboxRow>(`SELECT * FROM outbox WHERE ${OF_THIS_ACCOUNT} ORDER BY id`)).map(
-      entryFromRow,
-    );
+    return (await host.queryAll<OutboxRow>(`SELECT * FROM outbox WHERE ${OF_OWNER} ORDER BY id`)).map(entryFromRow);
   }
 
   async find(id: number): Promise<OutboxEntry | undefined> {
     const host = await loadSqliteHost();
-    return (await host.queryAll<OutboxRow>(`SELECT * FROM outbox WHERE id = ? AND ${OF_THIS_ACCOUNT}`, [id])).map(
+    return (await host.queryAll<OutboxRow>(`SELECT * FROM outbox WHERE id = ? AND ${OF_OWNER}`, [id])).map(
       entryFromRow,
     )[0];
   }

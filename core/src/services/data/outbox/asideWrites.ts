@@ -1,33 +1,28 @@
+import { RECORD_TABLES } from "../mirror/tablesOfBooks.ts";
 import type { TransactionHandle } from "../sqlite/SqliteHost.ts";
-import { SET_ASIDE } from "./Outbox.ts";
-
-/** The tables whose rows a waiting write may name. */
-const TABLES = ["hybrid_bookmarks", "hybrid_notes", "hybrid_ink", "hybrid_manual_toc", "hybrid_vocabulary"] as const;
+import { asideDomain, OF_OWNER } from "./Outbox.ts";
 
 /**
  * Sets aside what an account could not send yet, with the rows that it changes: nobody else sees or sends it until its
  * reader comes back. To be called before the mirror is emptied.
  */
 export async function setWritesAside(tx: TransactionHandle, accountId: string): Promise<void> {
-  const aside = SET_ASIDE + accountId;
-  for (const table of TABLES) {
-    const named = `SELECT atom FROM outbox, json_each(iif(json_valid(payload), payload, '{}')) WHERE domain NOT LIKE '${SET_ASIDE}%'`;
+  const aside = asideDomain(accountId);
+  for (const table of RECORD_TABLES) {
+    const named = `SELECT atom FROM outbox, json_each(iif(json_valid(payload), payload, '{}')) WHERE ${OF_OWNER}`;
     await copyRowsAside(tx, aside, table, named);
   }
-  await tx.run(
-    `UPDATE outbox SET domain = ?, op_type = domain || ' ' || op_type WHERE domain NOT LIKE '${SET_ASIDE}%'`,
-    [aside],
-  );
+  await tx.run(`UPDATE outbox SET domain = ?, op_type = domain || ' ' || op_type WHERE ${OF_OWNER}`, [aside]);
 }
 
 /** Sets one new row aside, with the write that creates it. */
 export async function setRowAside(
   tx: TransactionHandle,
   accountId: string,
-  table: (typeof TABLES)[number],
+  table: (typeof RECORD_TABLES)[number],
   id: string,
 ): Promise<void> {
-  await copyRowsAside(tx, SET_ASIDE + accountId, table, "?", [id]);
+  await copyRowsAside(tx, asideDomain(accountId), table, "?", [id]);
   await tx.run(`DELETE FROM ${table} WHERE id = ?`, [id]);
 }
 
@@ -48,9 +43,9 @@ async function copyRowsAside(
 
 /** Puts back what `setWritesAside` has set aside for the account, whose mirror it is now. */
 export async function takeWritesBack(tx: TransactionHandle, accountId: string): Promise<void> {
-  const aside = SET_ASIDE + accountId;
+  const aside = asideDomain(accountId);
   if ((await tx.queryAll("SELECT 1 FROM outbox WHERE domain = ? LIMIT 1", [aside])).length === 0) return;
-  for (const table of TABLES) {
+  for (const table of RECORD_TABLES) {
     const columns = await columnsOf(tx, table);
     await tx.run(
       `INSERT OR REPLACE INTO ${table} (${columns}) SELECT ${columns.map((column) => `payload ->> '${column}'`)}

@@ -28,8 +28,6 @@ export interface CreateThroughBackend<Fields extends object, Answer> {
 /**
  * Creates a record that belongs to a book. In a book of this computer it stays here. In a cloud book, a refusal is
  * thrown to the caller; when the backend can't be reached, the record is kept under a temporary id and sent later.
- * Since screens go on using that id after it has changed, every later write of such a record has to start, inside its
- * transaction, from `currentRowId`, and every delete has to ask `removeUnsentRow` first.
  */
 export function createThroughBackend<Fields extends object, Answer>(
   create: CreateThroughBackend<Fields, Answer>,
@@ -64,7 +62,7 @@ async function createNowOrLater<Fields extends object, Answer>(
       throw error;
     }
     const standIn = create.standIn(tempId);
-    await changeThroughOutbox({ askedBy: owner }, async (tx, queue) => {
+    await changeThroughOutbox({ id: tempId, askedBy: owner }, async (tx, queue) => {
       await forget(tx);
       await create.store(tx, standIn);
       await queue(write, { tempId, ...fields, ...(mayHaveArrived(error) && { mayHaveArrived: true }) });

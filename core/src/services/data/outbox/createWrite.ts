@@ -1,7 +1,8 @@
 import type { SqliteValue } from "#bridge/CorvaneBridge.ts";
 import type { RequestOptions } from "#core/base/http/httpClient.ts";
+import type { CreatedTable } from "../mirror/tablesOfBooks.ts";
 import type { QueuedWrite } from "./QueuedWrite.ts";
-import { type CreatedTable, replayCreate, settleCreatedRow, type WaitingCreate } from "./temporaryRows.ts";
+import { replayCreate, settleCreatedRow, type WaitingCreate } from "./temporaryRows.ts";
 
 /** How a record that hangs on a book is made on the backend, at once or later. */
 export interface CreateWrite<Fields extends object, Answer> extends QueuedWrite<WaitingCreate & Fields> {

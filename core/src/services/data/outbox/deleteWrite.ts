@@ -1,8 +1,8 @@
 import { httpStatusOf } from "#core/base/http/HttpError.ts";
 import { watchSession } from "../mirror/owner.ts";
+import type { CreatedTable } from "../mirror/tablesOfBooks.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import type { QueuedWrite } from "./QueuedWrite.ts";
-import type { CreatedTable } from "./temporaryRows.ts";
 import { trustedFailure } from "./trustedFailure.ts";
 
 export interface DeleteWrite<Payload extends object> extends QueuedWrite<Payload> {

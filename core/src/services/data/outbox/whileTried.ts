@@ -1,7 +1,7 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { currentOwnerId, mirrorTransaction } from "../mirror/owner.ts";
 import type { TransactionHandle } from "../sqlite/SqliteHost.ts";
-import { Outbox, SET_ASIDE } from "./Outbox.ts";
+import { asideDomain, Outbox } from "./Outbox.ts";
 import type { QueuedWrite } from "./QueuedWrite.ts";
 
 /**
@@ -17,7 +17,7 @@ export function keepWhileTried<Payload extends object>(
   const owner = currentOwnerId();
   const kept = mirrorTransaction(owner, async (tx) => {
     await alsoKeep(tx);
-    await Outbox.appendInTx(tx, SET_ASIDE + owner, `${domain} ${op}`, payload);
+    await Outbox.appendInTx(tx, asideDomain(owner), `${domain} ${op}`, payload);
   });
   kept.catch((error: unknown) => clientLogger.warn("[hybrid] write not kept while it is tried", error, { domain, op }));
 }

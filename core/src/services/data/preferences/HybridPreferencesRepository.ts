@@ -27,7 +27,7 @@ export const HybridPreferencesRepository = {
 
   /** With `edited`, only these fields are the caller's: the others may have changed elsewhere since they were read. */
   putReadingPrefs(prefs: ReadingPreferences, edited?: string[]): Promise<{ prefs: ReadingPreferences }> {
-    return changeThroughOutbox({}, async (tx, queue) => {
+    return changeThroughOutbox({ id: LOCAL_USER_ID }, async (tx, queue) => {
       const stored = await readStoredPrefs(tx);
       const merged = mergeEdits(stored?.prefs ?? prefs, prefs, edited);
       await writeReadingPrefs(tx, merged);

@@ -137,9 +137,8 @@ async function gradeNowOrLater({ entryId, grade }: GradeBody): Promise<void> {
       if (isRefused) throw failure;
     }
   }
-  await changeThroughOutbox({ askedBy: owner }, async (tx, queue) => {
+  await changeThroughOutbox({ id: entryId, askedBy: owner }, async (tx, queue, rowId) => {
     await forgetTried(tx, requestId);
-    const rowId = currentRowId(entryId);
     await applyLocalGrade(tx, rowId, grade);
     await queue(reviewWrites.submitGrade, { entryId: rowId, grade, requestId });
   });
