@@ -13,6 +13,7 @@ import { Icon } from "#design/foundations/Icon.tsx";
 import { usePaper } from "#design/foundations/PaperContext.ts";
 import { EmptyState } from "#design/pages/EmptyState.tsx";
 import { ShelfSkeletonList } from "#design/shelf/BookshelfLoading.tsx";
+import { closePanel } from "../panels/besidePage.ts";
 
 const EXCERPT_CHARS = 80;
 
@@ -54,7 +55,7 @@ function BookmarkItem({ bookmark, isCurrent }: { bookmark: Bookmark; isCurrent: 
       meta={new Date(bookmark.createdAt).toLocaleDateString(locale)}
       onSelect={() => {
         goToBookmark(bookmark);
-        useReaderStore.getState().setActivePanel("none");
+        closePanel();
       }}
       action={{
         icon: <Icon name="trash-2" size={14} />,

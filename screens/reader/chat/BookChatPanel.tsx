@@ -1,7 +1,6 @@
 import { memo } from "react";
 import { useDesktopT, useT } from "#core/base/locale/translate.ts";
 import { chatCitationJump, lightUpAfter } from "#core/reader/navigation.ts";
-import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { type ChatCitation as Citation, splitCiteLine } from "#core/study/chat/chatCitations.ts";
 import type { ChatTurn } from "#core/study/chat/chatHistory.ts";
 import { type ChatModelInfo, chatModelInfo } from "#core/study/chat/chatModelInfo.ts";
@@ -19,6 +18,7 @@ import {
   ChatWeak,
 } from "#design/reader/Chat.tsx";
 import { openAiSettings } from "../../common/addresses.ts";
+import { closePanel } from "../panels/besidePage.ts";
 import { SidePanelFrame } from "../panels/SidePanelFrame.tsx";
 import { ChatScopeBar } from "./ChatScopeBar.tsx";
 import { useBookChat } from "./useBookChat.ts";
@@ -122,7 +122,7 @@ function CitationButton({ citation }: { citation: Citation }) {
   const { quote, page, paragraph, sentenceIdx, rawStart, rawEnd } = citation;
   const jump = () => {
     void lightUpAfter(chatCitationJump(sentenceIdx, rawStart), { rawStart, rawEnd });
-    useReaderStore.getState().setActivePanel("none");
+    closePanel();
   };
   return (
     <ChatCitation testId="chat-cite" quote={quote} where={t("chat.citeWhere", { page, paragraph })} onJump={jump} />

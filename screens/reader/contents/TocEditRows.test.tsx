@@ -81,7 +81,7 @@ test("a chapter that was found by the program is hidden and shown again, but not
   openPage("Eins. Zwei.");
   await showScreen(
     <>
-      <TocPanel close={() => {}} />
+      <TocPanel />
       <TocEditBar />
     </>,
   );

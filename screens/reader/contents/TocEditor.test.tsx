@@ -2,11 +2,12 @@
 import { act } from "react";
 import { expect, test, vi } from "vitest";
 import { openPage } from "#core/reader/testing/openPage.ts";
+import { useReaderDialogs } from "#core/reader/useReaderDialogs.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { byTestId, click, press, render } from "#design/testing/render.ts";
 import { showScreen } from "#screens/testing/showScreen.tsx";
 import { TocEditor } from "./TocEditor.tsx";
-import { TocPanel } from "./TocPanel.tsx";
+import { TocPanelHost } from "./TocPanelHost.tsx";
 
 test("the chapter being read is marked among all of them, and each leads to its page", async () => {
   const page = openPage("Es regnet.");
@@ -46,8 +47,9 @@ test("how many chapters there are is said as soon as that is known", async () =>
   openPage("Es regnet.");
   const { pageIndex } = useReaderStore.getState();
   useReaderStore.setState({ pageIndex: null, toc: [{ title: "Eins", level: 1, sentenceIndex: 0, rawStart: 0 }] });
-  const close = vi.fn();
-  await showScreen(<TocPanel close={close} />);
+  useReaderDialogs.getState().open("toc", true);
+  await showScreen(<TocPanelHost />);
+  await expect.poll(() => act(async () => document.querySelector("[data-testid=toc-panel]"))).not.toBeNull();
   expect(byTestId("toc-panel").textContent).not.toContain("chapter");
   // Until the pages are known, no chapter can be changed.
   expect(document.querySelector("[data-testid=toc-edit-btn]")).toBeNull();
@@ -57,5 +59,5 @@ test("how many chapters there are is said as soon as that is known", async () =>
   act(() => useReaderStore.setState({ isTocKnown: true }));
   expect(byTestId("toc-panel").textContent).toContain("1 chapter");
   click(byTestId("drawer-header-close"));
-  expect(close).toHaveBeenCalledOnce();
+  expect(document.querySelector("[data-testid=toc-panel]")).toBeNull();
 });

@@ -10,26 +10,27 @@ import { useEscapeKey } from "#design/interaction/useEscapeKey.ts";
 import { EmptyState } from "#design/pages/EmptyState.tsx";
 import { TocPanelScroll } from "#design/reader/TocRow.tsx";
 import { ShelfSkeletonList } from "#design/shelf/BookshelfLoading.tsx";
+import { closePanel } from "../panels/besidePage.ts";
 import { SidePanelFrame } from "../panels/SidePanelFrame.tsx";
 import { TocEditor } from "./TocEditor.tsx";
 import { TocEditRows } from "./TocEditRows.tsx";
 
 /** The book's chapters, to go to or to change. */
-export function TocPanel({ close }: { close: () => void }) {
+export function TocPanel() {
   const t = useT();
   const desktopT = useDesktopT();
   const isLoading = useReaderStore(({ pageIndex, isTocKnown }) => pageIndex === null || !isTocKnown);
   const isEditing = useTocEditStore((state) => state.editMode);
   const chapters = useReaderStore((state) => state.toc.length);
   const draftChapters = useTocEditStore((state) => state.draft.filter(({ hidden }) => !hidden).length);
-  useEscapeKey(close);
+  useEscapeKey(closePanel);
   useRowsLine();
   const edit = {
     actionIconUrl: iconUrlFor("pencil"),
     actionTitle: t("toc.edit"),
     actionTestId: "toc-edit-btn",
     onAction() {
-      close();
+      closePanel();
       void enterTocEdit();
     },
   };
@@ -40,7 +41,6 @@ export function TocPanel({ close }: { close: () => void }) {
       title={t("toc.title")}
       count={isLoading ? undefined : desktopT("toc.chapterCount", { count: isEditing ? draftChapters : chapters })}
       action={isEditing || isLoading ? undefined : edit}
-      onClose={close}
     >
       <TocPanelScroll>
         {isEditing && <TocEditRows />}

@@ -1,6 +1,7 @@
 import { useT } from "#core/base/locale/translate.ts";
 import { deleteNote, editNote } from "#core/reader/notes/bookNotes.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
+import { closePanel } from "../panels/besidePage.ts";
 import { SidePanelFrame } from "../panels/SidePanelFrame.tsx";
 import { ReaderDrawer } from "./ReaderDrawer.tsx";
 
@@ -10,9 +11,8 @@ export function NotesPanel() {
   const notes = useReaderStore((state) => state.readingNotes);
   const loading = useReaderStore((state) => state.notesLoading) && notes.length === 0;
   const open = (page: number) => {
-    const { goToPage, setActivePanel } = useReaderStore.getState();
-    void goToPage(page);
-    setActivePanel("none");
+    void useReaderStore.getState().goToPage(page);
+    closePanel();
   };
   return (
     <SidePanelFrame

@@ -6,6 +6,7 @@ import { unmarkWordFromStore } from "#core/study/vocabulary/bookVocabulary.ts";
 import { vocabChapterResolver } from "#core/study/vocabulary/vocabularyCsv.ts";
 import { type SentenceRecord, sentenceAtRawOffset } from "#core/text/sentences/sentences.ts";
 import { withAllSentences } from "#core/text/storage/SentenceReader.ts";
+import { closePanel } from "../panels/besidePage.ts";
 import { SidePanelFrame } from "../panels/SidePanelFrame.tsx";
 import { type DrawerContent, ReaderDrawer, vocabExportAction } from "./ReaderDrawer.tsx";
 
@@ -18,9 +19,8 @@ export function VocabularyPanel() {
   const chapterOf = useChapters(sentences);
   const open = ({ rawStart, page }: VocabularyEntry) => {
     const place = rawStart === null ? null : sentenceAtRawOffset(sentences, rawStart);
-    const { goToPage, setActivePanel } = useReaderStore.getState();
-    void goToPage(place?.pageNumber ?? page ?? 1);
-    setActivePanel("none");
+    void useReaderStore.getState().goToPage(place?.pageNumber ?? page ?? 1);
+    closePanel();
   };
   const content: DrawerContent = {
     kind: "vocab",

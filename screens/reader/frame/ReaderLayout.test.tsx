@@ -366,7 +366,7 @@ test("what is opened takes the place of what was open, and the search of a secon
     [false, true],
   ]);
   await open("notes-btn");
-  expect(store()).toMatchObject({ activePanel: "notes" });
+  expect(store()).toMatchObject({ activePanel: "notes", searchOpen: false });
   click(headerButton("search-btn"));
   expect(store()).toMatchObject({ activePanel: "none", searchOpen: true });
 });

@@ -1,10 +1,10 @@
 import { type ReactNode, useRef } from "react";
 import { useT } from "#core/base/locale/translate.ts";
-import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { DrawerHeader, type DrawerHeaderProps } from "#design/dialogs/DrawerHeader.tsx";
 import { useFocusFromKey } from "#design/interaction/useFocusFromKey.ts";
 import { useKeptFocus } from "#design/interaction/useKeptFocus.ts";
 import { useOpenerFocus } from "#design/interaction/useOpenerFocus.ts";
+import { closePanel } from "./besidePage.ts";
 import "./sidePanel.css";
 
 interface SidePanelFrameProps extends Pick<DrawerHeaderProps, "title" | "count" | "closeTestId"> {
@@ -12,8 +12,6 @@ interface SidePanelFrameProps extends Pick<DrawerHeaderProps, "title" | "count" 
   action?: Pick<DrawerHeaderProps, "actionIconUrl" | "actionTitle" | "actionTestId" | "onAction">;
   tourTarget?: string;
   testId?: string;
-  /** Closes the panel, where that isn't one of the store's. */
-  onClose?: () => void;
   children: ReactNode;
 }
 
@@ -25,7 +23,6 @@ export function SidePanelFrame({
   action,
   tourTarget,
   testId,
-  onClose = () => useReaderStore.getState().setActivePanel("none"),
   children,
 }: SidePanelFrameProps) {
   const t = useT();
@@ -50,7 +47,7 @@ export function SidePanelFrame({
           count={count}
           closeTestId={closeTestId}
           closeLabel={t("common.close")}
-          onClose={onClose}
+          onClose={closePanel}
           {...action}
         />
       </div>
