@@ -93,9 +93,7 @@ const fontFaces = {
 export default defineConfig({
   plugins: [react(), servePackageFolders(), compileReaderAhead()],
   build: {
-    outDir: "dist",
     target: "chrome130",
-    sourcemap: false,
     assetsInlineLimit: 2048,
     rolldownOptions: {
       output: {

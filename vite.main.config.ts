@@ -10,8 +10,6 @@ export default defineConfig(({ mode }) => {
     publicDir: false,
     build: {
       outDir: "dist-main",
-      // Both builds share the folder.
-      emptyOutDir: false,
       target: "node24",
       minify: false,
       ssr: true,

@@ -6,7 +6,6 @@ export default defineConfig({
   test: {
     include: ["**/*.test.{ts,tsx}"],
     exclude: ["node_modules/**", "dist/**", "dist-main/**", "e2e/**"],
-    environment: "node",
     sequence: { sequencer: longestFirst("/src/walk/", "/data/", "/gallery/") },
     // On a busy machine everything takes its time. How fast things are is measured by the bench.
     testTimeout: 300_000,

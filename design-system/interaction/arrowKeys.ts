@@ -3,7 +3,7 @@ import { type KeyboardEvent, type RefObject, useEffect, useRef } from "react";
 const STEPS: Record<string, number> = { ArrowDown: 1, ArrowRight: 1, ArrowUp: -1, ArrowLeft: -1 };
 
 /** The row that an arrow, Home or End key leads to; undefined for every other key. */
-export function arrowTarget(event: KeyboardEvent<HTMLElement>, rows: HTMLElement[]): HTMLElement | undefined {
+function arrowTarget(event: KeyboardEvent<HTMLElement>, rows: HTMLElement[]): HTMLElement | undefined {
   if (event.key === "Home") return rows[0];
   if (event.key === "End") return rows.at(-1);
   const step = STEPS[event.key];

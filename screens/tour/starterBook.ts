@@ -31,7 +31,7 @@ const UPLOAD_POLL_MS = 300;
 const UPLOAD_PATIENCE_MS = 90_000;
 const LONG_BEAT_MS = 900;
 
-export const BOOK_LINK = 'a[href*="/read/"]';
+const BOOK_LINK = 'a[href*="/read/"]';
 export const UPLOAD_BUTTON = `${byId("home-upload-btn", "bookshelf-upload")}, [data-tour-target="shelf"] [data-testid="empty-state-cta"]`;
 
 let starterFile: ReturnType<typeof fetchCatalogBookFile> | undefined;

@@ -19,7 +19,7 @@ import {
 const ELEMENT_POLL_MS = 120;
 const CONDITION_POLL_MS = 150;
 const PATIENCE_MS = 15_000;
-export const SHORT_BEAT_MS = 260;
+const SHORT_BEAT_MS = 260;
 const TYPING_MS = 110;
 const DRAGGING_MS = 45;
 

@@ -38,7 +38,7 @@ const INK_HANDLE_TAP_STEP = { start: -1, end: 1 };
 const INK_UI_SELECTOR = ".ink-mark-hit, .ink-handle, .ink-mark-bar";
 
 /** The mark that is being edited, if it lies on the page. */
-export function useSelectedMark(page: Page | null): InkMark | null {
+function useSelectedMark(page: Page | null): InkMark | null {
   const marks = useInkStore((state) => state.marks);
   const selectedId = useInkStore((state) => state.selectedId);
   const mark = selectedId !== null && marks.find(({ id }) => id === selectedId);

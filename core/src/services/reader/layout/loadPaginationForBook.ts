@@ -44,7 +44,7 @@ export interface LayoutOptions {
 let running = new AbortController();
 let pageCache: PageMemCache | undefined;
 
-export function stopLayout(): void {
+function stopLayout(): void {
   running.abort();
 }
 

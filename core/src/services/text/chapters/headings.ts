@@ -25,7 +25,7 @@ export function isHeading(displayText: string): boolean {
   return CHAPTER_START.test(text) || (text.length <= HEADING_MAX_CHARS && HEADING_PATTERN.test(text));
 }
 
-export function mentionsChapter(text: string): boolean {
+function mentionsChapter(text: string): boolean {
   return MENTIONED_CHAPTER.test(text);
 }
 
