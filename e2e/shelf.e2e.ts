@@ -220,6 +220,19 @@ test("a shelf of two places is paged, filtered and searched as one, and stands w
   await expect.poll(() => cards(program).count()).toBe(12);
   await expect.poll(query).toBe("?page=2");
 
+  // A book leads back to the place on the shelf from which it was opened, also by way of the voices.
+  const scrolledTo = () => page.locator(".page-ground").evaluate((screen) => Math.round(screen.scrollTop));
+  await cards(program).last().scrollIntoViewIfNeeded();
+  const place = await scrolledTo();
+  expect(place).toBeGreaterThan(100);
+  await cards(program).last().click();
+  await program.click("user-menu-btn");
+  await program.click("user-menu-voices-link");
+  await page.locator('[data-instance="app-header-back"]').click();
+  await page.locator('[data-instance="reader-back-btn"]').click();
+  await expect.poll(scrolledTo).toBe(place);
+  await expect.poll(() => cards(program).count()).toBe(12);
+
   // A refresh that was begun before the search is answered after it, and changes nothing.
   backend.control!.answerNext({ path: BOOKS_PATH, delayMs: 600 });
   await program.click("bookshelf-refresh");
@@ -238,7 +251,7 @@ test("a shelf of two places is paged, filtered and searched as one, and stands w
   await expect.poll(() => program.page.locator(".book-card[data-disabled]").count()).toBeGreaterThan(0);
   expect(await program.page.getByTestId("home-error-banner").count()).toBe(0);
   await program.page.getByTestId("bookshelf-search").fill("cloud");
-  await expect.poll(() => program.page.locator("a.book-card-link").count()).toBe(1);
+  await expect.poll(() => program.page.locator("a.book-card-link").count()).toBe(2);
   await openFromShelf(program, "Cloud 20");
   expect(await shownText(program)).toContain("Cloud 20");
   await program.page.goBack();

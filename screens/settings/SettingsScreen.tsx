@@ -3,6 +3,7 @@ import { useDesktopT, useT } from "#core/base/locale/translate.ts";
 import { iconUrlFor } from "#design/foundations/icons.ts";
 import { PageShell } from "#design/pages/PageShell.tsx";
 import { SettingsNav, SettingsNavItem } from "#design/settings/SettingsNav.tsx";
+import { useWayBackToBook } from "../common/addressAsLeft.ts";
 import { AppTopBar } from "../top-bar/AppTopBar.tsx";
 import { useSwitchHomeTab } from "../top-bar/homeTabs.ts";
 import { UserMenuSurface } from "../top-bar/user-menu/UserMenuSurface.tsx";
@@ -19,6 +20,7 @@ export function SettingsScreen() {
       <div className="el-chrome">
         <AppTopBar
           title={t("settings.title")}
+          onBack={useWayBackToBook()}
           active={null}
           onSwitch={useSwitchHomeTab()}
           renderUserMenuSurface={(close) => <UserMenuSurface close={close} />}

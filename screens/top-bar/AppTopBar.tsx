@@ -10,6 +10,8 @@ import { UserMenu } from "./user-menu/UserMenu.tsx";
 
 interface AppTopBarProps {
   title?: string;
+  /** Leads back to where the screen was opened from. */
+  onBack?: () => void;
   /** Opens the upload dialog. Left out, the dialog opens at Home. */
   onOpenUpload?: () => void;
   /** The marked tab, or null for none. Left out, the bar has no tabs. */
@@ -20,7 +22,7 @@ interface AppTopBarProps {
 }
 
 /** The bar above Home and the screens that belong to it. */
-export function AppTopBar({ title, onOpenUpload, active, onSwitch, renderUserMenuSurface }: AppTopBarProps) {
+export function AppTopBar({ title, onBack, onOpenUpload, active, onSwitch, renderUserMenuSurface }: AppTopBarProps) {
   const navigate = useNavigate();
   const compact = useCompact();
   const [menuOpen, setMenuOpen] = useState(false);
@@ -29,6 +31,7 @@ export function AppTopBar({ title, onOpenUpload, active, onSwitch, renderUserMen
     <>
       <AppHeader
         pageTitle={title}
+        onBack={onBack}
         onLogo={() => navigate("/")}
         tabs={tabs}
         user={{ open: menuOpen, onToggle: () => setMenuOpen(!menuOpen) }}

@@ -1,5 +1,6 @@
 import { useDesktopT } from "#core/base/locale/translate.ts";
 import { PageShell } from "#design/pages/PageShell.tsx";
+import { useWayBackToBook } from "../common/addressAsLeft.ts";
 import { AppTopBar } from "../top-bar/AppTopBar.tsx";
 import { useSwitchHomeTab } from "../top-bar/homeTabs.ts";
 import { UserMenuSurface } from "../top-bar/user-menu/UserMenuSurface.tsx";
@@ -12,6 +13,7 @@ export function VoicesPage() {
       <div className="el-chrome">
         <AppTopBar
           title={t("tts.voices.title")}
+          onBack={useWayBackToBook()}
           active={null}
           onSwitch={useSwitchHomeTab()}
           renderUserMenuSurface={(close) => <UserMenuSurface close={close} />}
