@@ -208,6 +208,29 @@ test.each([
   await expectWholePages("de", write(bookOf(german, ".")), format);
 });
 
+test("no mark on a word moves the text, as pages are laid out without any", async () => {
+  const { program } = shelf;
+  await openBook(program, shelf.addLocalBook("marks", bookOf(german, "."), { fontSize: 20 }, "de"));
+  const [marks, moving] = await program.page.evaluate(() => {
+    const words = [...document.querySelectorAll<HTMLElement>(".reader-content [data-word]")];
+    const places = () => words.map((word) => JSON.stringify(word.getBoundingClientRect())).join();
+    const before = places();
+    // Every attribute for which the style sheet draws a word otherwise.
+    const rules = [...document.styleSheets].flatMap(({ cssRules }) => [...cssRules]);
+    const selectors = rules.map((rule) => (rule instanceof CSSStyleRule ? rule.selectorText : "")).join();
+    const marks = [...selectors.matchAll(/\.clickable-word\[([\w-]+)(?:="(\w+)")?\]/g)];
+    const moving = marks.filter(([, name = "", value = "12"]) => {
+      for (const word of words) word.setAttribute(name, value);
+      const hasMoved = places() !== before;
+      for (const word of words) word.removeAttribute(name);
+      return hasMoved;
+    });
+    return [marks, moving].map((found) => found.map(([selector]) => selector));
+  });
+  expect(marks).toContain('.clickable-word[data-kind="noted"]');
+  expect(moving).toEqual([]);
+});
+
 test("a book that was laid out before it was opened has the pages that it gets afterwards", async () => {
   const { program } = shelf;
   const { page } = program;
