@@ -3,9 +3,8 @@ import type { SqliteHost } from "#core/data/sqlite/SqliteHost.ts";
 import { PAGINATION_VERSION } from "../pages/pages.ts";
 import type { IndexPart } from "./indexParts.ts";
 import type { StoredIndex } from "./searchIndexMessages.ts";
+import { INDEXING_VERSION } from "./tokenizeForSearch.ts";
 
-/** Raise it with the way texts are tokenized and indexed. */
-const INDEXING_VERSION = 2;
 /** An index names sentences by their numbers, which other rules for sentences change. */
 const SEARCH_INDEX_VERSION = PAGINATION_VERSION * 100 + INDEXING_VERSION;
 /** Between the number of a part, whose digits sort as text, and the name of its section. */

@@ -1,3 +1,9 @@
+/**
+ * To be raised with every change of what this file makes of a text, or of how `indexParts.ts` writes it down: stored indexes
+ * would go on with the old words, and searches find none of them.
+ */
+export const INDEXING_VERSION = 2;
+
 const COMBINING_MARKS = /[\u0300-\u036F]/g;
 /** Never part of a word. */
 const LINE_END = "\n";
