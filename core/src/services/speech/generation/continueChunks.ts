@@ -1,8 +1,7 @@
 import { sentenceIndexAt } from "#core/text/chapters/tocResolution.ts";
-import { sanitizeSentence } from "#core/text/sentences/sanitizeSentence.ts";
 import type { ChapterStart } from "../cues/chapterStarts.ts";
-import { wordTokensWithOffsets } from "../cues/wordTokensWithOffsets.ts";
 import type { ChapterChunk } from "./prebakeChapters.ts";
+import { hasSpokenWords } from "./spokenText.ts";
 
 /** A part of the book that its audiobook already has. */
 export interface BegunPart extends ChapterStart {
@@ -22,7 +21,7 @@ export function continueChunks(
 ): readonly ChapterChunk[] {
   const last = begun.at(-1);
   if (!last) return chunks;
-  const hasWords = (from: number, to?: number) => holdsWords(rawText.slice(from, to));
+  const hasWords = (from: number, to?: number) => hasSpokenWords(rawText.slice(from, to));
   const startOf = new Map(chunks.map(({ id, start }) => [id, starts[start]]));
   const next = chunks[chunks.findIndex(({ id }) => id === last.chapterId) + 1];
   const nextStart = next ? (starts[next.start] as number) : rawText.length;
@@ -44,10 +43,4 @@ export function continueChunks(
     ...kept,
     ...rest.map(({ title, start }, index) => ({ id: `ch-${count + index}`, title, start: Math.max(start, first) })),
   ];
-}
-
-/** Whether the text holds a word, apart from the rest of one that it begins with. */
-function holdsWords(rawText: string): boolean {
-  const { displayText } = sanitizeSentence(rawText.replace(/^[\p{L}\p{M}\p{N}&#;]+/u, ""));
-  return wordTokensWithOffsets(displayText).length > 0;
 }

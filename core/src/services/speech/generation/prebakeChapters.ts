@@ -1,7 +1,7 @@
 import type { TocEntry } from "#core/data/backend/records/books.ts";
 import { type ResolvedTocEntry, tocService } from "#core/text/chapters/tocResolution.ts";
-import { sanitizeSentence } from "#core/text/sentences/sanitizeSentence.ts";
 import type { ChapterStart } from "../cues/chapterStarts.ts";
+import { hasSpokenText } from "./spokenText.ts";
 
 /** How many sentences share one sound file. A pause loses the work on one file at most. */
 const PREBAKE_CHUNK_SENTENCES = 40;
@@ -47,14 +47,6 @@ export function chapterRawStarts(
 ): ChapterStart[] {
   const chunks = buildPrebakeChapters(starts.length, tocService(rawText, toc, starts), bookTitle);
   return startsOfChunks(chunks, starts).filter(({ rawStart }, index, chapters) =>
-    hasText(rawText.slice(rawStart, chapters[index + 1]?.rawStart)),
+    hasSpokenText(rawText.slice(rawStart, chapters[index + 1]?.rawStart)),
   );
-}
-
-/** Whether anything of the text is shown. Looks word by word, as nearly always the first one tells. */
-function hasText(rawText: string): boolean {
-  for (const [word] of rawText.matchAll(/\S+/g)) {
-    if (sanitizeSentence(word).displayText.trim() !== "") return true;
-  }
-  return false;
 }

@@ -6,6 +6,7 @@ import type { ChapterStart } from "../cues/chapterStarts.ts";
 import { wordTokensWithOffsets } from "../cues/wordTokensWithOffsets.ts";
 import { type BegunPart, continueChunks } from "./continueChunks.ts";
 import { buildPrebakeChapters, startsOfChunks } from "./prebakeChapters.ts";
+import { isSpoken } from "./spokenText.ts";
 
 /**
  * What there is to speak of a book: the sentences and paragraphs of its pages, where their words stand, and where its
@@ -30,14 +31,13 @@ export function buildPrebakeSentences(
       const { displayText, displayToRaw, endsParagraph } = sentence;
       const paragraphId = `${id}-p${paragraph}`;
       if (endsParagraph) paragraph += 1;
-      const text = displayText.trim();
-      if (text === "") return [];
+      if (!isSpoken(displayText)) return [];
       const index = start + offset;
       const words = wordTokensWithOffsets(displayText);
       return [
         {
           id: `${id}-s${index}`,
-          text,
+          text: displayText.trim(),
           chapterId: id,
           chapterTitle: title,
           paragraphId,
