@@ -96,8 +96,12 @@ function focusFault(): string | undefined {
 
 /** Presses keys as somebody without a mouse, who has to see after each where they are. */
 function keyboardOf(page: Page) {
+  let last = "";
   const press = async (...keys: string[]) => {
     for (const key of keys) {
+      // Sooner, it would pass for the second half of a double press.
+      if (key === "Enter" && last === key) await page.waitForTimeout(400);
+      last = key;
       await page.keyboard.press(key);
       await expect.poll(() => page.evaluate(focusFault), { message: `after ${key}`, timeout: 5000 }).toBeUndefined();
     }
@@ -107,7 +111,8 @@ function keyboardOf(page: Page) {
     type: (text: string) => page.keyboard.type(text),
     /** Goes on by Tab until a control has the focus. */
     async goTo(control: Locator) {
-      const isReached = () => control.evaluateAll((all) => all.some((one) => one.contains(document.activeElement)));
+      await control.first().waitFor({ state: "attached" });
+      const isReached = () => control.evaluateAll((all) => all.includes(document.activeElement as HTMLElement));
       for (let presses = 0; !(await isReached()); presses += 1) {
         if (presses > 60) throw new Error(`Tab doesn't lead to ${control}`);
         await press("Tab");
@@ -148,7 +153,7 @@ test("by keys alone: in, a book uploaded, read, noted, corrected, divided, asked
   await goTo(page.locator(".book-card-link"));
   await press("Enter");
 
-  const goToText = () => goTo(page.locator(".reader-content:focus-within"));
+  const goToText = () => goTo(page.locator(".reader-content *"));
   await goToText();
   await press("ArrowRight", "ArrowRight", "ArrowRight", "Enter");
   await pressAt("mark-vocab-btn");
@@ -173,7 +178,6 @@ test("by keys alone: in, a book uploaded, read, noted, corrected, divided, asked
 
   const openFromMenu = async (item: string) => {
     await pressAt("reader-menu-btn");
-    await page.waitForTimeout(400);
     while (!(await byId(item).evaluate((row) => row === document.activeElement))) await press("ArrowDown");
     await press("Enter");
   };
@@ -187,6 +191,7 @@ test("by keys alone: in, a book uploaded, read, noted, corrected, divided, asked
   await openFromMenu("toc-btn");
   await byId("toc-entry-title").filter({ hasText: title }).waitFor();
   await press("Escape");
+  expect(await byId("reader-menu-btn").evaluate((button) => button === document.activeElement)).toBe(true);
 
   await openFromMenu("chat-btn");
   await byId("chat-input").waitFor();
@@ -213,7 +218,6 @@ test("by keys alone: in, a book uploaded, read, noted, corrected, divided, asked
   await pressAt("review-back");
 
   await pressAt("user-menu-btn");
-  await page.waitForTimeout(400);
   while (!(await byId("user-menu-signout").evaluate((row) => row === document.activeElement))) await press("ArrowDown");
   await press("Enter");
   await byId("login-guest").waitFor();

@@ -5,6 +5,8 @@ import { useDeviceForm } from "../foundations/sizeClass.ts";
 import { activateOnEnterOrSpace } from "../interaction/activateOnEnterOrSpace.ts";
 
 export interface FlashcardProps {
+  /** What is read aloud when the card has the focus. */
+  label?: string;
   flipped: boolean;
   /** The way in which a graded card leaves. */
   exitDir?: "left" | "right" | null;
@@ -17,7 +19,7 @@ export interface FlashcardProps {
   surface?: string;
 }
 
-export function Flashcard({ flipped, exitDir, onFlip, front, back, drill, surface }: FlashcardProps) {
+export function Flashcard({ label, flipped, exitDir, onFlip, front, back, drill, surface }: FlashcardProps) {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the card has buttons of its own, which a button can't hold
     <div
@@ -28,7 +30,7 @@ export function Flashcard({ flipped, exitDir, onFlip, front, back, drill, surfac
       data-exit={exitDir ?? undefined}
       data-once={flagAttr(onFlip)}
       style={cssVars({ "--fc-surface": surface })}
-      tabIndex={onFlip ? 0 : undefined}
+      {...(onFlip && { tabIndex: 0, role: "group", "aria-label": label })}
       onClick={onFlip}
       onKeyDown={onFlip && activateOnEnterOrSpace(onFlip)}
     >

@@ -21,6 +21,7 @@ export function QuickCard({ slot, onFlip }: ReviewCardProps) {
   const word = cardWordOf(slot.entry);
   return (
     <Flashcard
+      label={slot.isFlipped ? `${word.headwordAlone}: ${word.entry.meaning}` : word.shownWord}
       flipped={slot.isFlipped}
       exitDir={slot.exitDir}
       onFlip={onFlip}
