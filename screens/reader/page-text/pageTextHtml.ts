@@ -71,15 +71,20 @@ function tappableText(passage: ParagraphText, text: PageText, markedOnly: boolea
     // The initial takes up the characters before it, such as a quotation mark.
     if (end < initialLength) continue;
     const initial = start < initialLength ? initialLength : 0;
-    const shown =
-      (initial > 0 ? `<span class="el-drop-cap">${escapeHtml(drawn.slice(0, initial))}</span>` : "") +
-      escapeHtml(drawn.slice(Math.max(start, initial), end));
     const isWord = text.hasWords && isWordToken(token);
+    const rest = escapeHtml(drawn.slice(Math.max(start, initial), end));
+    const shown = initial > 0 ? withInitial(escapeHtml(drawn.slice(0, initial)), rest, isWord) : rest;
     const at = pageDisplayStart + start;
     const colour = isWord ? colours?.find((word) => word.start <= at && at < word.end)?.category : undefined;
     html += isWord ? wordElement(token, shown, at, text, markedOnly, colour) : shown;
   }
   return html;
+}
+
+/** A word is heard in one piece: by the style sheet, since any text here would count as the page's. */
+function withInitial(initial: string, rest: string, isWord: boolean): string {
+  const html = `<span class="el-drop-cap">${initial}</span>${rest}`;
+  return isWord && rest ? `<span class="el-initial-word" aria-hidden="true">${html}</span>` : html;
 }
 
 function wordElement(

@@ -132,7 +132,8 @@ export function useWordKeys(page: Page | null | undefined, language: string) {
 /** One rectangle for each word: of one with an initial, that of the rest. What is covered is passed over. */
 function readWords(text: Element, language: string): WordRect[] {
   const index = indexTextNodes(text);
-  const isCovered = ({ s }: WordRect) => domPointAt(index, s)?.node.parentElement?.closest("[aria-hidden=true]");
+  const isCovered = ({ s }: WordRect) =>
+    domPointAt(index, s)?.node.parentElement?.closest("[data-word][aria-hidden=true]");
   const rects = wordLikeRects(text, language, { left: 0, top: 0 });
   return [...new Map(rects.map((word) => [word.s, word])).values()].filter((word) => !isCovered(word));
 }
