@@ -3,6 +3,7 @@
 export const FONT_SIZE_MIN = 12;
 export const FONT_SIZE_MAX = 32;
 
+/** Sizes that go together. The reader isn't bound to them: the controls go pixel by pixel, between `FONT_SLIDER_MIN` and `_MAX`. */
 export const DESKTOP_STEPS = [15, 16, 18, 20, 23] as const;
 export const MOBILE_STEPS = [15, 16, 17, 19, 21] as const;
 export const DESKTOP_DEFAULT_STEP = 3;

@@ -41,7 +41,14 @@ const INK_SUGGESTIONS = [
   "#14263d",
 ] as const;
 
-const BOOK_FIELDS = ["fontSize", "readerTexture", "readerBgColorLight", "readerBgColorDark", "recallKinds"] as const;
+/** What a book replaces of the preferences for all books. The rest, which `compose` names, is merged. */
+const REPLACED_BY_BOOK: Readonly<Record<Exclude<keyof BookOverrides, "fontPerLanguage" | "pageTurn">, true>> = {
+  fontSize: true,
+  readerTexture: true,
+  readerBgColorLight: true,
+  readerBgColorDark: true,
+  recallKinds: true,
+};
 
 export type ReadingPreferences = PreferencesRecord;
 
@@ -77,10 +84,9 @@ function fromRaw(raw: unknown): ReadingPreferences {
 }
 
 function compose(global: ReadingPreferences, book: BookOverrides): ReadingPreferences {
-  const overridden = BOOK_FIELDS.filter((field) => Object.hasOwn(book, field));
   return {
     ...global,
-    ...Object.fromEntries(overridden.map((field) => [field, book[field]])),
+    ...Object.fromEntries(Object.entries(book).filter(([field]) => Object.hasOwn(REPLACED_BY_BOOK, field))),
     // Fonts are merged by language: where a book has no font of its own, it is set in the one chosen for all books.
     fontPerLanguage: { ...global.fontPerLanguage, ...book.fontPerLanguage },
     fontSizeIsDefault: global.fontSizeIsDefault && !Object.hasOwn(book, "fontSize"),
