@@ -139,6 +139,22 @@ async function drawOnPad(program: Program): Promise<void> {
   ]);
 }
 
+test("whoever draws, or changes a note, in a book that was deleted on the other computer is told so", async () => {
+  const { home, work, backend, token, bookId, notes } = await startOnBoth();
+  await open(home, bookId);
+  await addNote(home, "Eins.");
+  await expect.poll(notes).toEqual(["Eins. yellow"]);
+  await open(work, bookId);
+  await openNotes(work);
+  await send("DELETE", backend, `${BOOKS_PATH}?id=${bookId}`, undefined, token);
+  const isTold = ({ page }: Program) =>
+    page.getByText("deleted on another computer").first().waitFor({ timeout: 20_000 });
+
+  await Promise.all([isTold(home), takeUpPen(home).then(() => drawAround(home, "Morgen"))]);
+  await Promise.all([isTold(work), changeNote(work, write("Zwei."))]);
+  await backend.close();
+});
+
 test("a window left open goes on where the book was read elsewhere, for a reader who is back or turns a page", async () => {
   const { home, work, backend, token, bookId } = await startOnBoth(TEXT.repeat(60));
   for (const program of [home, work]) await open(program, bookId);

@@ -5,6 +5,7 @@ import { useAnchorAutoSave } from "#core/reader/position/useAnchorAutoSave.ts";
 import { usePlaceElsewhere } from "#core/reader/position/usePlaceElsewhere.ts";
 import { useBookPrefsLoad, useBookPrefsStore } from "#core/reader/preferences/useBookPrefsStore.ts";
 import { isSettledStatus } from "#core/reader/preferences/useReadingPrefsStore.ts";
+import { useGoneBook } from "#core/reader/useGoneBook.ts";
 import { useReader } from "#core/reader/useReader.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { Button, type ButtonProps } from "#design/foundations/Button.tsx";
@@ -27,6 +28,7 @@ function BookScreen({ bookId }: { bookId: string }) {
   const { isOutOfReach, retry } = useReader(bookId, useAskedPlace());
   useAnchorAutoSave();
   usePlaceElsewhere(bookId);
+  useGoneBook(bookId);
   useBookPrefsLoad(bookId);
   // The store outlives the screen: the next book must not begin with this one's failure.
   useLayoutEffect(() => () => useReaderStore.getState().setError(null), []);

@@ -6,6 +6,7 @@ import { isTempId } from "../sqlite/ids.ts";
 import { failureKind } from "./failureKind.ts";
 import { getOutbox, OUTBOX_MAX_ATTEMPTS, type Outbox, type OutboxEntry } from "./Outbox.ts";
 import { type QueuedWrite, writeKey } from "./QueuedWrite.ts";
+import { tellRefusedWrite } from "./refusedWrites.ts";
 import { trustedFailure } from "./trustedFailure.ts";
 
 type Outcome = "sent" | "skipped" | "failed" | "given up" | "unreachable";
@@ -133,6 +134,7 @@ export class OutboxProcessor {
     clientLogger.warn("[OutboxProcessor] drain failed", { domain, op, attempts, error });
     await outbox.markFailed(id, error);
     this.#counted.add(id);
+    if (attempts === 1) tellRefusedWrite();
     if (attempts < OUTBOX_MAX_ATTEMPTS) return "failed";
     this.#givenUp.add(id);
     if (attempts === OUTBOX_MAX_ATTEMPTS) {
