@@ -1,9 +1,9 @@
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { BooksApi } from "../backend/BooksApi.ts";
+import { onlyOnce } from "../backend/onlyOnce.ts";
 import type { Book, ShelfCard, UploadCreateAnswer, UploadCreateBody } from "../backend/records/books.ts";
 import { currentOwnerId, mirrorTransaction, watchSession } from "../mirror/owner.ts";
 import { mayHaveArrived } from "../outbox/failureKind.ts";
-import { createOptions } from "../outbox/temporaryRows.ts";
 import { newUuid } from "../sqlite/ids.ts";
 import { changeAccountShelf } from "./accountShelf.ts";
 import { rowFromBookDetail, upsertBookRow } from "./bookRows.ts";
@@ -52,7 +52,7 @@ async function sendOnce(body: UploadCreateBody): Promise<UploadCreateAnswer> {
   const requestId = unanswered.get(contentHash) ?? newUuid();
   unanswered.set(contentHash, requestId);
   const checkSession = watchSession();
-  const send = () => BooksApi.createFromUpload(body, createOptions(requestId));
+  const send = () => BooksApi.createFromUpload(body, onlyOnce(requestId));
   try {
     const answer = await send().catch((error: unknown) => {
       if (!mayHaveArrived(error)) throw error;

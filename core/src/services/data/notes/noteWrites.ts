@@ -1,4 +1,5 @@
 import { NotesApi } from "../backend/NotesApi.ts";
+import { onlyOnce } from "../backend/onlyOnce.ts";
 import type { Note, NoteColor, NoteCreateBody, NoteUpdateBody } from "../backend/records/notes.ts";
 import { tellAccountNews } from "../mirror/accountNews.ts";
 import { watchSession } from "../mirror/owner.ts";
@@ -131,7 +132,7 @@ async function makeAnew(noteId: string, note: Note): Promise<void> {
 
 function createOnce(note: Note, requestId: string): Promise<{ note: Note }> {
   const { id: _, userId: _userId, createdAt: _createdAt, updatedAt: _updatedAt, ...body } = note;
-  return NotesApi.create(body, { headers: { "X-Request-Id": requestId } });
+  return NotesApi.create(body, onlyOnce(requestId));
 }
 
 /** Takes the merged note over into the mirror, unless it was changed again here: then the next write follows. */

@@ -16,12 +16,7 @@ export async function setWritesAside(tx: TransactionHandle, accountId: string): 
 }
 
 /** Sets one new row aside, with the write that creates it. */
-export async function setRowAside(
-  tx: TransactionHandle,
-  accountId: string,
-  table: (typeof RECORD_TABLES)[number],
-  id: string,
-): Promise<void> {
+export async function setRowAside(tx: TransactionHandle, accountId: string, table: string, id: string): Promise<void> {
   await copyRowsAside(tx, asideDomain(accountId), table, "?", [id]);
   await tx.run(`DELETE FROM ${table} WHERE id = ?`, [id]);
 }

@@ -1,8 +1,8 @@
 const underWay = new Set<Promise<unknown>>();
 
 /**
- * Notes a write that asks the backend before it is stored: until it has an answer or waits in the outbox, it can get
- * lost.
+ * Notes a write that asks the backend before it is stored. Until it has an answer or waits in the outbox, its session
+ * must not end.
  */
 export function untilKept<Result>(write: Promise<Result>): Promise<Result> {
   underWay.add(write);

@@ -1,3 +1,4 @@
+import { onlyOnce } from "../backend/onlyOnce.ts";
 import { ReviewApi } from "../backend/ReviewApi.ts";
 import type { GradeBody } from "../backend/records/vocabulary.ts";
 import { unlessGone } from "../outbox/deleteWrite.ts";
@@ -12,9 +13,7 @@ const submitGrade: QueuedWrite<WaitingGrade> = {
   table: "hybrid_vocabulary",
   rowId: ({ entryId }) => entryId,
   send: ({ entryId, grade, requestId }) =>
-    unlessGone(() =>
-      ReviewApi.submitGrade({ entryId, grade }, requestId ? { headers: { "X-Request-Id": requestId } } : undefined),
-    ),
+    unlessGone(() => ReviewApi.submitGrade({ entryId, grade }, requestId ? onlyOnce(requestId) : undefined)),
 };
 
 export const reviewWrites = { submitGrade };

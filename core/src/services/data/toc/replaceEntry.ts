@@ -1,4 +1,5 @@
 import { ManualTocApi } from "../backend/ManualTocApi.ts";
+import { onlyOnce } from "../backend/onlyOnce.ts";
 import type { ManualTocCreateInput, ManualTocEntry } from "../backend/records/notes.ts";
 import { watchSession } from "../mirror/owner.ts";
 import { unlessGone } from "../outbox/deleteWrite.ts";
@@ -37,7 +38,7 @@ export async function replaceEntry(
     checkSession();
     const { entry } = await ManualTocApi.create(
       { ...input, title, level, hidden },
-      { headers: { "X-Request-Id": round === 1 ? requestId : `${requestId} ${round}` } },
+      onlyOnce(round === 1 ? requestId : `${requestId} ${round}`),
     );
     own.add(entry.id);
     checkSession();
