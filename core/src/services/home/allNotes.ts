@@ -42,10 +42,8 @@ export async function loadNoteVolumeBooks(): Promise<NoteVolumeBook[]> {
 }
 
 async function loadEveryNote(): Promise<NoteWithBook[]> {
-  const loaded: NoteWithBook[] = [];
-  for (let page = 1; ; page += 1) {
-    const { notes, total } = await loadAllNotes({ page, pageSize: NOTES_AT_ONCE, q: "", lang: "all", time: "all" });
-    loaded.push(...notes);
-    if (page * NOTES_AT_ONCE >= total) return loaded;
-  }
+  const load = (page: number) => loadAllNotes({ page, pageSize: NOTES_AT_ONCE, q: "", lang: "all", time: "all" });
+  const { notes, total } = await load(1);
+  const others = Array.from({ length: Math.ceil(total / NOTES_AT_ONCE) - 1 }, (_, index) => load(index + 2));
+  return [...notes, ...(await Promise.all(others)).flatMap((page) => page.notes)];
 }
