@@ -153,6 +153,24 @@ test("the lines of a poem stay as they are, and the prose around it is joined", 
   expect(shown).toContain(SENTENCES[0]);
 });
 
+test("a book whose lines somebody has broken by hand has whole paragraphs", () => {
+  // From "Moby-Dick", as its typist set it.
+  const paragraph = `No man prefers to sleep two in a bed. In fact, you would
+a good deal rather not sleep with your own brother. I don't know
+how it is, but people like to be private when they are sleeping.
+And when it comes to sleeping with an unknown stranger,
+in a strange inn, in a strange town, and that stranger
+a harpooneer, then your objections indefinitely multiply.
+Nor was there any earthly reason why I as a sailor should sleep
+two in a bed, more than anybody else; for sailors no more
+sleep two in a bed at sea, than bachelor Kings do ashore.
+To be sure they all sleep together in one apartment, but you
+have your own hammock, and cover yourself with your own blanket,
+and sleep in your own skin.`;
+  expect(paragraphsIn(`${paragraph}\n\n${paragraph}`)).toEqual(Array(2).fill(paragraph.replaceAll("\n", " ")));
+  expect(shownIn(`${paragraph}\n\n${paragraph}`)).not.toMatch(/\p{L}\n/u);
+});
+
 test("a line of verse that is as long as one of prose, or begins with a small letter, is told by those around it", () => {
   const prose = paragraphsOf(SENTENCES, " ").map((paragraph) => wrapped(paragraph, 70).join("\n"));
   const longLine = `Three men came to the harbour,
