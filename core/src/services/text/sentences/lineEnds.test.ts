@@ -155,8 +155,8 @@ test("the lines of a poem stay as they are, and the prose around it is joined", 
 
 test("a book whose lines somebody has broken by hand has whole paragraphs", () => {
   // From "Moby-Dick", as its typist set it.
-  const paragraph = `No man prefers to sleep two in a bed. In fact, you would
-a good deal rather not sleep with your own brother. I don't know
+  const paragraph = `No man prefers to sleep two in a bed.  In fact, you would
+a good deal rather not sleep with your own brother.  I don't know
 how it is, but people like to be private when they are sleeping.
 And when it comes to sleeping with an unknown stranger,
 in a strange inn, in a strange town, and that stranger
@@ -167,8 +167,8 @@ sleep two in a bed at sea, than bachelor Kings do ashore.
 To be sure they all sleep together in one apartment, but you
 have your own hammock, and cover yourself with your own blanket,
 and sleep in your own skin.`;
-  expect(paragraphsIn(`${paragraph}\n\n${paragraph}`)).toEqual(Array(2).fill(paragraph.replaceAll("\n", " ")));
-  expect(shownIn(`${paragraph}\n\n${paragraph}`)).not.toMatch(/\p{L}\n/u);
+  const whole = paragraph.replaceAll("\n", " ");
+  expect(shownIn(`${paragraph}\n\n${paragraph}`)).toBe(`${whole}\n\n${whole}`);
 });
 
 test("a line of verse that is as long as one of prose, or begins with a small letter, is told by those around it", () => {
