@@ -83,7 +83,7 @@ export function detectToc(
   const marked = detectMarkedHeadings(rawContent, index);
   if (marked.length > 0) return marked;
   const patterns = patternSetFor(iso3);
-  let entries = scanKeywordHeadings(index, patterns, index.inTocBlock);
+  let entries = scanKeywordHeadings(index, patterns);
   const sections = detectSections(index, entries);
   const chapters = entries.filter(
     ({ title, level }) => level === CHAPTER && !APPENDIX.test(title) && !isFrontOrBackMatter(title),
@@ -100,8 +100,6 @@ export function detectToc(
       (charOffset < (end ?? 0) && isBetweenParagraphs(index.lines, lineAt(index.lines, charOffset)));
     if (others.length > 0) entries = inTextOrder([...entries.filter(isKept), ...others]);
   }
-  // What is printed in a table of contents is better than nothing.
-  if (entries.length === 0 && index.hasTocBlocks) entries = scanKeywordHeadings(index, patterns, () => false);
   const isHeadingLine = (text: string) => classifyHeadingLine(text, patterns) !== null;
   return withFrontMatter(
     withRepeatedLabels(withoutPrintedList(withTitlesBelow(dropNearDuplicates(entries), index.lines, isHeadingLine))),
@@ -163,21 +161,17 @@ function classifyHeadingLine(text: string, { volume, chapter }: PatternSet): num
   return chapter.some((pattern) => pattern.test(text)) ? CHAPTER : null;
 }
 
-function scanKeywordHeadings(
-  { lines }: LineIndex,
-  patterns: PatternSet,
-  isExcluded: (line: Line) => boolean,
-): TocEntry[] {
+function scanKeywordHeadings({ lines, inTocBlock }: LineIndex, patterns: PatternSet): TocEntry[] {
   const entries: TocEntry[] = [];
   for (const [at, line] of lines.entries()) {
-    if (line.text === "" || isExcluded(line)) continue;
+    if (line.text === "" || inTocBlock(line)) continue;
     const isNumbered = line.text.length <= TITLE_MAX_CHARS && NUMBERED_TITLE.test(line.text);
     // Most lines of a book are out of question, which is told much faster than whether one is a heading.
     if (!isNumbered && isRunningText(lines[at - 1]?.text ?? "")) continue;
     const level = classifyHeadingLine(line.text, patterns);
     if (level === null) continue;
     const below = lines[at + 1];
-    const next = isNumbered && below && !isExcluded(below) ? below.text : undefined;
+    const next = isNumbered && below && !inTocBlock(below) ? below.text : undefined;
     // A paragraph may begin like "Chapter 7 was the last that he wrote, and …"
     const isTitle = !isRunningText(line.text) || titleAt(lines, at, LONGEST_HEADING) !== undefined;
     if (!isTitle) continue;
