@@ -27,6 +27,7 @@ test.each([
 
 test.each([
   ["“Ah!--that,” he said -- and went--\n\n--Who?", "“Ah!—that,” he said — and went—|—Who?"],
+  ['"I can\'t, because"--looking down. "Why?"--he sat.', '"I can\'t, because"—looking down. "Why?"—he sat.'],
   ["He left--home.\n\n-----\n\nOh--well.\n\nSee --help.", "He left—home.|-----|Oh—well.|See --help."],
   ["Type ls -- x or ls --all.\n\nIt lists -- that is all.", "Type ls -- x or ls --all.|It lists -- that is all."],
 ])("two hyphens are the dash that they stand for, and stay as they are beside commands: %j", (text, drawn) => {

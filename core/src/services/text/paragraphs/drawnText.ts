@@ -14,9 +14,9 @@ const LINE_OF_PROGRAM = /\n\u00A0/;
 const UNSEEN_BLANKS = /(?<=[ \t\f\r])[ \t\f\r]+|(?<![^\n])[ \t\f\r]+|[^\S\n\u00A0]+(?![^\n])/g;
 
 /** Two hyphens for a dash. Before a small letter they may be those of an option. */
-const TYPED_DASH = /(?<!-|<!?)--(?![->]|(?<=(?:^|[\s"'“([])--)\p{Ll})/gu;
+const TYPED_DASH = /(?<!-|<!?)--(?![->]|(?<=(?:^|[\s“([])["']?--)\p{Ll})/gu;
 /** What commands have, beside which two hyphens mean something else: options, variables, other signs. */
-const COMMAND = /(?:^|[\s"'`([])--?\p{Ll}[\p{L}-]*(?=[=\s"'`)\].,;:]|$)|[`$<>{}\\=|@~^]/u;
+const COMMAND = /(?:^|[\s([])["'`]?--?\p{Ll}[\p{L}-]*(?=[=\s"'`)\].,;:]|$)|[`$<>{}\\=|@~^]/u;
 /** So many of the lines with two hyphens may look like commands in a novel; in a manual there are more. */
 const MOST_COMMANDS = 0.3;
 
