@@ -16,6 +16,7 @@ interface BookmarkRow {
   anchor_text: string | null;
   raw_start: number | null;
   created_at: string;
+  updated_at: string;
   deleted: number;
 }
 
@@ -62,21 +63,21 @@ export const HybridBookmarksRepository = {
     deleteThroughOutbox(bookmarkWrites.delete, id, (bookmarkId) => ({ bookmarkId })),
 };
 
+function rowFromBookmark(bookmark: Bookmark): BookmarkRow {
+  return {
+    id: bookmark.id,
+    book_id: bookmark.bookId,
+    user_id: bookmark.userId,
+    page: bookmark.page,
+    label: bookmark.label ?? null,
+    anchor_text: bookmark.anchorText ?? null,
+    raw_start: bookmark.rawStart ?? null,
+    created_at: bookmark.createdAt,
+    updated_at: bookmark.createdAt,
+    deleted: 0,
+  };
+}
+
 function upsertBookmarks(tx: TransactionHandle, bookmarks: Bookmark[]): Promise<void> {
-  return insertRows(
-    tx,
-    `INSERT OR REPLACE INTO hybrid_bookmarks
-       (id, book_id, user_id, page, label, anchor_text, raw_start, created_at, updated_at)`,
-    bookmarks.map((bookmark) => [
-      bookmark.id,
-      bookmark.bookId,
-      bookmark.userId,
-      bookmark.page,
-      bookmark.label ?? null,
-      bookmark.anchorText ?? null,
-      bookmark.rawStart ?? null,
-      bookmark.createdAt,
-      bookmark.createdAt,
-    ]),
-  );
+  return insertRows(tx, "INSERT OR REPLACE INTO hybrid_bookmarks", bookmarks.map(rowFromBookmark));
 }

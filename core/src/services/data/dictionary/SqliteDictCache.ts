@@ -59,19 +59,14 @@ export class SqliteDictCache implements DictCache {
   async #write<Entry>(words: CachedWord<Entry>[], onKnownWord: string): Promise<void> {
     if (words.length === 0) return;
     const now = Date.now();
-    const rows = words.map(({ word, language, targetLanguage, entry }) => [
-      dictCacheKey(word, language, targetLanguage),
-      JSON.stringify(entry),
-      now,
-    ]);
+    const rows = words.map(({ word, language, targetLanguage, entry }) => ({
+      cache_key: dictCacheKey(word, language, targetLanguage),
+      data_json: JSON.stringify(entry),
+      accessed_at: now,
+    }));
     const host = await this.#loadHost();
     await host.transaction(async (tx) => {
-      await insertRows(
-        tx,
-        "INSERT INTO dict_cache (cache_key, data_json, accessed_at)",
-        rows,
-        `ON CONFLICT (cache_key) DO ${onKnownWord}`,
-      );
+      await insertRows(tx, "INSERT INTO dict_cache", rows, `ON CONFLICT (cache_key) DO ${onKnownWord}`);
       await tx.run(
         `DELETE FROM dict_cache WHERE rowid IN
            (SELECT rowid FROM dict_cache ORDER BY accessed_at DESC, rowid DESC LIMIT -1 OFFSET ?)`,

@@ -114,8 +114,14 @@ async function takeOverMarks(host: SqlExecutor, bookId: string): Promise<{ marks
     ]);
     await insertRows(
       tx,
-      "INSERT INTO hybrid_ink (id, book_id, body, created_at, updated_at)",
-      unchanged.map((mark) => [mark.id, bookId, JSON.stringify(mark), mark.createdAt, mark.updatedAt]),
+      "INSERT INTO hybrid_ink",
+      unchanged.map((mark) => ({
+        id: mark.id,
+        book_id: bookId,
+        body: JSON.stringify(mark),
+        created_at: mark.createdAt,
+        updated_at: mark.updatedAt,
+      })),
       "ON CONFLICT (id) DO UPDATE SET body = excluded.body, updated_at = excluded.updated_at",
     );
     return { marks: [...unchanged, ...changedHere.map(markFromRow)] };

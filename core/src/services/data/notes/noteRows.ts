@@ -40,25 +40,24 @@ export function noteFromRow(row: NoteRow): Note {
   };
 }
 
+function rowFromNote(note: Note): NoteRow {
+  return {
+    id: note.id,
+    user_id: note.userId,
+    book_id: note.bookId,
+    page: note.page,
+    highlighted_text: note.highlightedText,
+    title: note.title,
+    note: note.note,
+    color: note.color,
+    start_offset: note.startOffset,
+    end_offset: note.endOffset,
+    created_at: note.createdAt,
+    updated_at: note.updatedAt,
+    deleted: 0,
+  };
+}
+
 export function upsertNotes(tx: TransactionHandle, notes: Note[]): Promise<void> {
-  return insertRows(
-    tx,
-    `INSERT OR REPLACE INTO hybrid_notes
-       (id, user_id, book_id, page, highlighted_text, title, note, color, start_offset, end_offset, created_at,
-        updated_at)`,
-    notes.map((note) => [
-      note.id,
-      note.userId,
-      note.bookId,
-      note.page,
-      note.highlightedText,
-      note.title,
-      note.note,
-      note.color,
-      note.startOffset,
-      note.endOffset,
-      note.createdAt,
-      note.updatedAt,
-    ]),
-  );
+  return insertRows(tx, "INSERT OR REPLACE INTO hybrid_notes", notes.map(rowFromNote));
 }

@@ -114,13 +114,15 @@ test("after damage the next caller gets what could be saved, without texts that 
   };
   const host = await reopen();
   await host.run("INSERT INTO sentence_meta VALUES ('hash', 1, 1, 1, 1, '', 'light', 1, 1)");
-  const notes = Array.from({ length: 500 }, (_, n) => [`local_${n}`, `Note ${n} `.repeat(100)]);
-  const insert = "INSERT INTO hybrid_chat_messages (content, role, user_id, book_id, created_at, id)";
-  await insertRows(
-    host,
-    insert,
-    notes.map(([id = "", text = ""]) => [text, "user", "u", "b", "t", id]),
-  );
+  const messages = Array.from({ length: 500 }, (_, n) => ({
+    content: `Note ${n} `.repeat(100),
+    role: "user",
+    user_id: "u",
+    book_id: "b",
+    created_at: "t",
+    id: `local_${n}`,
+  }));
+  await insertRows(host, "INSERT INTO hybrid_chat_messages", messages);
   memory.close();
   writeFileSync(path, readFileSync(path).fill(7, 300_000, 310_000));
 
@@ -162,9 +164,9 @@ test("a failure reaches its caller only, and a failed transaction leaves nothing
 test("many rows go in few statements", async () => {
   const host = await loadSqliteHost();
   await host.exec("CREATE TABLE t (a INTEGER PRIMARY KEY, b TEXT)");
-  const rows = Array.from({ length: 1201 }, (_, index) => [index, `row ${index}`]);
-  await host.transaction((tx) => insertRows(tx, "INSERT INTO t (a, b)", rows));
-  await insertRows(host, "INSERT INTO t (a, b)", [[5, "new"]], "ON CONFLICT (a) DO UPDATE SET b = excluded.b");
+  const rows = Array.from({ length: 1201 }, (_, index) => ({ a: index, b: `row ${index}` }));
+  await host.transaction((tx) => insertRows(tx, "INSERT INTO t", rows));
+  await insertRows(host, "INSERT INTO t", [{ a: 5, b: "new" }], "ON CONFLICT (a) DO UPDATE SET b = excluded.b");
   expect(await host.queryAll("SELECT COUNT(*) AS n, MAX(a) AS last FROM t")).toEqual([{ n: 1201, last: 1200 }]);
   expect(await host.queryAll("SELECT b FROM t WHERE a = 5")).toEqual([{ b: "new" }]);
 });

@@ -16,11 +16,15 @@ import { isAt, latestOfEachPlace, type Place } from "./replaceEntry.ts";
 
 interface ManualTocRow {
   id: string;
+  user_id: string;
+  book_id: string;
   raw_start: number;
   title: string;
   level: number;
   hidden: number;
   kind: ManualTocKind;
+  created_at: string;
+  updated_at: string;
   deleted: number;
 }
 
@@ -127,21 +131,20 @@ function entryFromRow(row: ManualTocRow): ManualTocEntry {
 
 function upsertEntries(tx: TransactionHandle, bookId: string, entries: ManualTocEntry[]): Promise<void> {
   const now = new Date().toISOString();
-  return insertRows(
-    tx,
-    `INSERT OR REPLACE INTO hybrid_manual_toc
-       (id, user_id, book_id, raw_start, title, level, hidden, kind, created_at, updated_at)`,
-    entries.map((entry) => [
-      entry.id,
-      "",
-      bookId,
-      entry.rawStart,
-      entry.title,
-      entry.level,
-      entry.hidden ? 1 : 0,
-      entry.kind,
-      now,
-      now,
-    ]),
+  const rows = entries.map(
+    ({ id, rawStart, title, level, hidden, kind }): ManualTocRow => ({
+      id,
+      user_id: "",
+      book_id: bookId,
+      raw_start: rawStart,
+      title,
+      level,
+      hidden: hidden ? 1 : 0,
+      kind,
+      created_at: now,
+      updated_at: now,
+      deleted: 0,
+    }),
   );
+  return insertRows(tx, "INSERT OR REPLACE INTO hybrid_manual_toc", rows);
 }

@@ -29,26 +29,6 @@ export interface VocabularyRow {
   last_reviewed_at: string | null;
 }
 
-const CONTENT_COLUMNS = [
-  "id",
-  "user_id",
-  "book_id",
-  "word",
-  "base_form",
-  "language",
-  "page",
-  "raw_start",
-  "meaning",
-  "pos",
-  "pos_category",
-  "verb_table",
-  "noun_info",
-  "context",
-  "context_translation",
-  "created_at",
-  "forms",
-];
-
 const REVIEW_COLUMNS = ["review_count", "ease_factor", "interval_days", "next_review_at", "last_reviewed_at"];
 
 export function vocabularyEntryFromRow(row: VocabularyRow): VocabularyEntry {
@@ -86,42 +66,44 @@ function jsonOrNull(value: unknown): string | null {
   return value === undefined || value === null ? null : JSON.stringify(value);
 }
 
+function rowFromVocabularyEntry(entry: VocabularyEntry): VocabularyRow {
+  return {
+    id: entry.id,
+    user_id: entry.userId,
+    book_id: entry.bookId,
+    word: entry.word,
+    base_form: entry.baseForm ?? null,
+    language: entry.language,
+    page: entry.page ?? 0,
+    raw_start: entry.rawStart ?? null,
+    meaning: entry.meaning ?? null,
+    pos: entry.pos ?? null,
+    pos_category: entry.posCategory ?? null,
+    verb_table: jsonOrNull(entry.verbTable),
+    noun_info: jsonOrNull(entry.nounInfo),
+    context: entry.context ?? null,
+    context_translation: entry.contextTranslation ?? null,
+    created_at: entry.createdAt,
+    forms: jsonOrNull(entry.forms),
+    deleted: 0,
+    review_count: entry.reviewCount ?? DEFAULT_SRS_STATE.reviewCount,
+    ease_factor: entry.easeFactor ?? DEFAULT_SRS_STATE.easeFactor,
+    interval_days: entry.intervalDays ?? DEFAULT_SRS_STATE.intervalDays,
+    next_review_at: entry.nextReviewAt ?? null,
+    last_reviewed_at: entry.lastReviewedAt ?? null,
+  };
+}
+
 /** Writes entries. The review state of a row that is there stays as it is, unless the word was reviewed elsewhere since. */
 export async function upsertVocabularyRows(tx: TransactionHandle, entries: VocabularyEntry[]): Promise<void> {
+  const rows = entries.map(rowFromVocabularyEntry);
   const isNewer = "excluded.last_reviewed_at > coalesce(hybrid_vocabulary.last_reviewed_at, '')";
-  const updates = [
-    ...CONTENT_COLUMNS.slice(1).map((column) => `${column} = excluded.${column}`),
-    ...REVIEW_COLUMNS.map((column) => `${column} = iif(${isNewer}, excluded.${column}, hybrid_vocabulary.${column})`),
-  ];
-  await insertRows(
-    tx,
-    `INSERT INTO hybrid_vocabulary (${[...CONTENT_COLUMNS, ...REVIEW_COLUMNS].join(", ")})`,
-    entries.map((entry) => [
-      entry.id,
-      entry.userId,
-      entry.bookId,
-      entry.word,
-      entry.baseForm ?? null,
-      entry.language,
-      entry.page ?? 0,
-      entry.rawStart ?? null,
-      entry.meaning ?? null,
-      entry.pos ?? null,
-      entry.posCategory ?? null,
-      jsonOrNull(entry.verbTable),
-      jsonOrNull(entry.nounInfo),
-      entry.context ?? null,
-      entry.contextTranslation ?? null,
-      entry.createdAt,
-      jsonOrNull(entry.forms),
-      entry.reviewCount ?? DEFAULT_SRS_STATE.reviewCount,
-      entry.easeFactor ?? DEFAULT_SRS_STATE.easeFactor,
-      entry.intervalDays ?? DEFAULT_SRS_STATE.intervalDays,
-      entry.nextReviewAt ?? null,
-      entry.lastReviewedAt ?? null,
-    ]),
-    `ON CONFLICT (id) DO UPDATE SET ${updates.join(", ")}, deleted = 0`,
+  const updates = Object.keys(rows[0] ?? {}).map((column) =>
+    REVIEW_COLUMNS.includes(column)
+      ? `${column} = iif(${isNewer}, excluded.${column}, hybrid_vocabulary.${column})`
+      : `${column} = excluded.${column}`,
   );
+  await insertRows(tx, "INSERT INTO hybrid_vocabulary", rows, `ON CONFLICT (id) DO UPDATE SET ${updates.join(", ")}`);
 }
 
 /** An entry made on this computer: for a book of this computer, or until it has been sent to the backend. */

@@ -34,14 +34,14 @@ export async function moveParagraphOverrides(
     }
     await insertRows(
       tx,
-      "INSERT OR IGNORE INTO paragraph_overrides (book_id, paragraph_idx, text, original_text, updated_at)",
-      after.map(({ bookId, paragraphIdx, text, originalText }) => [
-        bookId,
-        paragraphIdx,
+      "INSERT OR IGNORE INTO paragraph_overrides",
+      after.map(({ bookId, paragraphIdx, text, originalText }) => ({
+        book_id: bookId,
+        paragraph_idx: paragraphIdx,
         text,
-        originalText,
-        new Date().toISOString(),
-      ]),
+        original_text: originalText,
+        updated_at: new Date().toISOString(),
+      })),
     );
   });
 }
