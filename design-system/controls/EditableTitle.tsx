@@ -10,7 +10,8 @@ export interface EditableTitleHandle {
 export interface EditableTitleProps {
   title: string;
   language?: string;
-  onCommit: (title: string) => void;
+  /** Left out, the title is plain text. */
+  onCommit?: (title: string) => void;
   /** Says what a press on the title does. */
   editLabel?: string;
   className?: string;
@@ -48,9 +49,18 @@ export function EditableTitle({
     if (byKey) display.returnFocus();
     const changed = changedText(draft, title);
     setEditing(false);
-    if (commit && changed !== null) onCommit(changed);
+    if (commit && changed !== null) onCommit?.(changed);
   };
 
+  if (!onCommit) {
+    return (
+      <div className="editable-title" data-wrap={wrap}>
+        <span data-testid={testId} className={mergeClassNames("editable-title-display", className)} lang={language}>
+          {title}
+        </span>
+      </div>
+    );
+  }
   return (
     <div className="u-contents" data-testid="editable-title">
       <div className="editable-title" data-wrap={wrap}>

@@ -27,7 +27,7 @@ export interface BookCardInfoProps {
   title: string;
   /** The book's language. */
   language?: string;
-  onRename: (title: string) => void;
+  onRename?: (title: string) => void;
   /** Says what a press on the title does. */
   renameLabel?: string;
   /** For menus that start the renaming. */

@@ -107,6 +107,9 @@ test("the card of a book's words leads to them and has its acts in place of a de
   expect(document.querySelector(".book-card-link")!.getAttribute("href")).toBe("/vocabulary/b%2F1");
   expect(document.querySelector("[data-testid=book-speaker]")).toBeNull();
   expect(document.querySelector('[data-testid="book-delete-btn"]')).toBe(null);
+  // Its title offers no change that nothing would save.
+  click(byTestId("book-card-title"));
+  expect(document.querySelector("input")).toBeNull();
   click(byTestId("book-card-vocab"));
   expect(reviewed).toEqual(["b/1"]);
 });

@@ -21,7 +21,7 @@ interface BookCardProps {
   /** Resolves to false when the book is still there. */
   onDelete: (bookId: string) => boolean | Promise<boolean>;
   onRename: (bookId: string, title: string) => void;
-  /** Given where the book is shown as a source of words: its card leads to them, and can't delete the book. */
+  /** Given where the book is shown as a source of words: its card leads to them, and can neither rename nor delete the book. */
   mastery?: { to: string; acts: BookCardActsProps };
 }
 
@@ -70,7 +70,7 @@ export function BookCard({ book, onDelete, onRename, mastery }: BookCardProps) {
           armed={armed}
           deleting={deleting}
           titleRef={titleRef}
-          onRename={onRename}
+          onRename={mastery ? undefined : onRename}
           onDisarm={() => setArmed(false)}
         />
       </BookCardLink>

@@ -31,7 +31,8 @@ interface BookCardBodyProps {
   acts?: BookCardActsProps;
   speaker: BookSpeaker;
   titleRef: RefObject<EditableTitleHandle | null>;
-  onRename: (bookId: string, title: string) => void;
+  /** Left out where the title can't be changed. */
+  onRename?: (bookId: string, title: string) => void;
   onDisarm: () => void;
 }
 
@@ -108,7 +109,7 @@ function ShelfBookInfo({ book, progress, hovered, acts, speaker, titleRef, onRen
           title={book.title}
           language={book.language}
           titleRef={titleRef}
-          onRename={(title) => onRename(book.id, title)}
+          onRename={onRename && ((title) => onRename(book.id, title))}
           renameLabel={t("home.renameBook")}
           author={book.author}
           languageLabel={bookLanguageLabel(book.language, t)}
