@@ -26,7 +26,11 @@ export async function readKnownBooks(): Promise<KnownBooks> {
   }
   for (const { textHash, deleted, ...book } of rows) {
     if (deleted) books.delete(book.bookId);
-    else books.set(book.bookId, { ...book, color: findTextFacts(textHash)?.coverColor });
+    else {
+      // The colour that the book has on the shelf.
+      const color = books.get(book.bookId)?.color ?? findTextFacts(textHash)?.coverColor;
+      books.set(book.bookId, { ...book, color });
+    }
   }
   return books;
 }

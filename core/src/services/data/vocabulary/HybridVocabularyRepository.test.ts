@@ -264,7 +264,8 @@ test("words count for the language of their book, and for their own once it is d
 
 test("words of a book that was never opened here are listed without the account, too, once their book was", async () => {
   const { storage } = installMemoryPlatform();
-  storage.set("corvane-account-shelf", JSON.stringify({ userId: "ann", cards: [{ id: "b1", title: "Nebel" }] }));
+  const card = { id: "b1", title: "Nebel", coverColor: "#887755" };
+  storage.set("corvane-account-shelf", JSON.stringify({ userId: "ann", cards: [card] }));
   for (const text of ["eins", "zwei"]) await VocabularyApi.create(word(text));
   const books = [{ bookId: "b1", bookTitle: "Nebel", language: "de", count: 2, due: 0 }];
   const inCloud = { books, total: 1, totalEntries: 2, languageCounts: [] };
@@ -278,6 +279,10 @@ test("words of a book that was never opened here are listed without the account,
   const inBook = { bookId: "b1", bookTitle: "Nebel" };
   expect((await HybridVocabularyRepository.listAll()).entries).toMatchObject([inBook, inBook]);
   expect((await HybridVocabularyRepository.summary()).books).toMatchObject([{ ...inBook, count: 2 }]);
+  // Once it was opened, too, its cover has the colour that it has on the shelf.
+  await memory.database.exec(`INSERT INTO hybrid_books (id, server_id, user_id, title, language, content, created_at)
+    VALUES ('b1', 'b1', 'ann', 'Nebel', 'de', 'Text', 't')`);
+  expect((await HybridVocabularyRepository.summary()).books).toMatchObject([{ ...inBook, color: "#887755" }]);
 });
 
 test("a word whose deletion the account has refused for good is there again", async () => {
