@@ -1,4 +1,4 @@
-import { type BookWords, HYPHEN_END, halvesOf, joinBrokenWord } from "../../brokenWords.ts";
+import { type BookWords, HYPHEN_END, joinBrokenWord } from "../../brokenWords.ts";
 import { CJK_END, CJK_START, LOWER_START, SENTENCE_END } from "../../lineText.ts";
 import { type BookStyle, bookStyle, isSmall, SAME_SIZE } from "./bookStyle.ts";
 import { foldDoors } from "./foldForms.ts";
@@ -26,8 +26,6 @@ interface Paragraph {
 const newParagraph = (): Paragraph => ({ text: "", lastLine: "", isSetInLines: false, lines: [] });
 const textOf = ({ text, lastLine }: Paragraph) => text + lastLine;
 
-/** Where a line is stretched, some programs move the hyphen away from its word as well. */
-const LOOSE_HYPHEN = /\p{L} -$/u;
 const DASH_END = /\S—$/;
 const OPENING_DASH_END = /\s—$/;
 const DASH_START = /^—(?!\s)/;
@@ -175,10 +173,6 @@ function withInitial(initial: string, text: string, { counts }: BookWords): stri
 function openEnd(before: string, line: string, style: BookStyle, lostHyphen = false): string {
   if (before === "" || (lostHyphen && LOWER_START.test(line))) return before;
   if (HYPHEN_END.test(before)) return joinBrokenWord(before, line, style.words);
-  if (LOOSE_HYPHEN.test(before) && LOWER_START.test(line)) {
-    const whole = before.slice(0, -2);
-    if (style.words.counts.has(halvesOf(`${whole}-`, line).join(""))) return whole;
-  }
   const isTight = hasTightDash(before, line, style) || (CJK_END.test(before) && CJK_START.test(line));
   return isTight ? before : `${before} `;
 }

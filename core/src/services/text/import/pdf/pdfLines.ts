@@ -28,8 +28,6 @@ const MOST_GROUPS = 30;
 const HEIGHT_CHANGE = 0.2;
 const NOTE_NUMBER = /^\d{1,3}$/;
 const RAISED_SIZE = 0.85;
-const RAISED_NUMBER = /[⁰¹²³⁴-⁹]+/g;
-const STUCK_NUMBER = /^\d{3}(?=[^\s\d.,:)])/;
 /** "C H A P T E R": the letters of a title that was spaced out. */
 const SPACED_OUT = /^\p{L}(?: \p{L}){2,}$/u;
 
@@ -38,7 +36,7 @@ export function pdfLines({ items }: TextContent): PdfLine[] {
   const drawn = withoutShadows(items.filter((item): item is TextItem => "str" in item));
   const texts = withStraightLines(withKnownLetters(withNumberedGlyphs(drawn)));
   const words = withoutRuby(asColumns(withAccents(texts)));
-  return inReadingOrder(withWholeRows(withInitials(withNoteNumbers(linesOf(words, isRightToLeft(texts))))));
+  return inReadingOrder(withWholeRows(withInitials(linesOf(words, isRightToLeft(texts)))));
 }
 
 function isRightToLeft(items: readonly TextItem[]): boolean {
@@ -81,17 +79,6 @@ function linesOf(items: readonly TextItem[], rightToLeft: boolean): PdfLine[] {
     parts = [];
   }
   return lines;
-}
-
-/** Below the text, some programs leave too little room before a note for a number of three digits: "100Ibid." */
-function withNoteNumbers(lines: readonly PdfLine[]): PdfLine[] {
-  const numbers = new Set(
-    lines.flatMap(({ text }) => text.match(RAISED_NUMBER) ?? []).map((raised) => raised.normalize("NFKC")),
-  );
-  return lines.map((line) => {
-    const [number = ""] = STUCK_NUMBER.exec(line.text) ?? [];
-    return numbers.has(number) ? { ...line, text: `${number} ${line.text.slice(number.length)}` } : line;
-  });
 }
 
 function lineOf(apart: readonly TextItem[][], rightToLeft: boolean): PdfLine | undefined {

@@ -646,15 +646,6 @@ test("nor are those that were drawn line by line across the page", () => {
   expect(textOf(drawn(...rows)).split("\n\n")).toEqual([left.join(" "), right.join(" ")]);
 });
 
-test("a hyphen that stands apart from its word joins it, unless it is a dash", () => {
-  const lines = [
-    "Die Gäste kamen, und der Wirt fragte nach die -",
-    "sen Gästen und nach dem Hund, denn an diesen -",
-    "er war alt - dachte er.",
-  ];
-  expect(textOf(printed(lines, 700, () => 300))).toBe(lines.join(" ").replace("die - sen", "diesen"));
-});
-
 test("an accent that was drawn before its letter belongs to it", () => {
   const drawnBack: [string, number, number][] = [
     ["Elle est n´", 50, 66],
@@ -733,13 +724,6 @@ test("the number of a note stands apart from its word", () => {
   expect(textOf([small("1", 50), word("So he said.", 56)])).toBe("¹So he said.");
   const smaller = { ...small("1", 56), height: 7 };
   expect(textOf([word("I", 50), smaller, word(" feel it", 60)])).toBe("I¹ feel it");
-  const above = [word("my", 50), { ...small("118", 62), hasEOL: true }];
-  const below = (text: string) => item(text, 50, 600, "ltr", 200, 9);
-  expect(
-    textOf([...above, below("118So he said."), below("200km from there.")])
-      .split("\n\n")
-      .slice(1),
-  ).toEqual(["118 So he said. 200km from there."]);
 });
 
 test("each item of a list is a paragraph, also below a full line", () => {

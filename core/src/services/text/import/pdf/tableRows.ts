@@ -185,7 +185,10 @@ function withCellsApart(rows: readonly PdfLine[][]): PdfLine[] {
   return rows.map((row, at) => asOneLine(row, cells[at] ?? [], isWrapped, between));
 }
 
-/** Two columns of text that were drawn line by line across the page, one below the other; none where it is a table. */
+/**
+ * Two columns of text that were drawn line by line across the page, as some recognizers of scans do, one below the other;
+ * none where it is a table.
+ */
 function textColumns(rows: readonly PdfLine[][], [, edge]: Gap): PdfLine[] {
   if (rows.length < FEWEST_TEXT_LINES || rows.some((row) => row.length > 1)) return [];
   const columns = [true, false].map((isLeft) =>
