@@ -13,17 +13,21 @@ export function TocStaging() {
 
 function StagedPassage() {
   const { pending, hideButton } = useTextSelection();
-  return pending && <PlacedStageBar passage={pending} hide={hideButton} />;
+  const letGo = () => {
+    hideButton();
+    // Else the words would be selected still when the chapters are done.
+    window.getSelection()?.removeAllRanges();
+  };
+  return pending && <PlacedStageBar passage={pending} letGo={letGo} />;
 }
 
-function PlacedStageBar({ passage, hide }: { passage: PendingPassage; hide: () => void }) {
+function PlacedStageBar({ passage, letGo }: { passage: PendingPassage; letGo: () => void }) {
   const t = useT();
   const ref = useAnchoredPlacement("stageBar", passage.box);
   const title = onOneLine(passage.text);
   const confirm = () => {
     useTocEditStore.getState().addFromSelection(passage.rawRange.rawStart, title);
-    hide();
-    window.getSelection()?.removeAllRanges();
+    letGo();
   };
   return (
     <div ref={ref} className="el-selection-mount">
@@ -34,7 +38,7 @@ function PlacedStageBar({ passage, hide }: { passage: PendingPassage; hide: () =
         dismissIconUrl={iconUrlFor("x")}
         dismissLabel={t("toc.cancel")}
         onConfirm={confirm}
-        onCancel={hide}
+        onCancel={letGo}
       />
     </div>
   );

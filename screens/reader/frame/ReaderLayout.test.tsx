@@ -523,6 +523,7 @@ test("while the chapters are being changed, a selected passage can become one, a
   expect(controlNames(document.querySelector(".el-selection-mount"))).toEqual(["Make this a chapter", "Cancel"]);
   click(byTestId("toc-add-dismiss"));
   expect([isThere("toc-add-confirm"), useTocEditStore.getState().draft]).toEqual([false, []]);
+  expect(getSelection()?.toString()).toBe("");
   select();
   click(byTestId("toc-add-confirm"));
   expect(useTocEditStore.getState().draft).toMatchObject([{ title: "See", rawStart: 11 }]);
