@@ -102,7 +102,6 @@ test("a lock of another program holds up what needs it and nothing else, and a f
   const other = new Database(path, { timeout: 0 });
 
   other.exec("BEGIN IMMEDIATE; INSERT INTO t VALUES ('other')");
-  const startedAt = Date.now();
   const work = [
     shared.run("INSERT INTO t VALUES ('single')", []),
     shared.txBegin(0).then((id) => {
@@ -115,8 +114,8 @@ test("a lock of another program holds up what needs it and nothing else, and a f
   await sleep(100);
   // Reads wait neither for the lock nor for writes that wait for it.
   expect(await shared.select("SELECT * FROM t", [])).toEqual([]);
-  // SQLite's own waiting would take five seconds.
-  expect(Date.now() - startedAt).toBeLessThan(4000);
+  // While SQLite itself waits, nothing else is done.
+  expect(await shared.select("PRAGMA busy_timeout", [])).toEqual([{ timeout: 0 }]);
   other.exec("COMMIT");
   await Promise.all(work);
 
