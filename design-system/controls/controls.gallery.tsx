@@ -205,7 +205,7 @@ export default function Controls() {
           <EntryRow icon={<Icon name="play" />} activeIcon={<Icon name="pause" />} title={SAMPLES.fr} active />
           <EntryRow title="Not selectable" />
         </ul>
-        <FolioPager page={1} totalPages={5} onPrev={nothing} onNext={nothing} prevLabel="Previous" nextLabel="Next" />
+        <FolioPager page={2} totalPages={5} onPrev={nothing} onNext={nothing} prevLabel="Previous" nextLabel="Next" />
         <InlineHint text="A hint that stands in the line of things." />
         <div style={{ maxWidth: 360 }}>
           <ExpandableText

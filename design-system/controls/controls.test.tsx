@@ -99,13 +99,17 @@ test.each<[string, (value: string, onChange: (value: string) => void) => ReactEl
   expect(input.value).toBe("after");
 });
 
-test("a password is shown as long as that is wanted", () => {
+test("a password is shown as long as that is wanted, and the button says so", () => {
   render(<AuthPasswordField {...field} value="secret" onChange={none} />);
-  const kinds = [1, 2].map(() => {
-    click(document.querySelector("button")!);
-    return document.querySelector("input")!.type;
+  const button = document.querySelector("button")!;
+  const shown = [1, 2].map(() => {
+    click(button);
+    return [document.querySelector("input")!.type, button.getAttribute("aria-pressed")];
   });
-  expect(kinds).toEqual(["text", "password"]);
+  expect(shown).toEqual([
+    ["text", "true"],
+    ["password", "false"],
+  ]);
 });
 
 test("each provider's button leads to that provider", () => {

@@ -164,6 +164,14 @@ test.each<[string, ReactElement, string[]]>([
     </ModalShell>,
     ["dialog Notes", "Export", "Close"],
   ],
+  [
+    "a field of a book that needs an explanation",
+    <BookMetadataEditor
+      key=""
+      fields={[{ label: "Year", testId: "", value: "", onChange: nothing, hint: "Four digits" }]}
+    />,
+    ["group Year", "Year Four digits"],
+  ],
   ["a form", <AuthSubmitButton key="" label="Sign in" loadingLabel="Signing in" loading />, ["Signing in busy=true"]],
   [
     "a passage that may become a chapter",

@@ -34,6 +34,7 @@ function Book(props: Partial<NoteBookProps>) {
       nav="buttons"
       ruling="横线"
       pagerOn
+      canPrev
       canNext
       index={notes.map(({ num, quote }, at) => ({
         num,

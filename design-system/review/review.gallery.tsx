@@ -1,3 +1,4 @@
+import { useState } from "react";
 import { UnderlineInput } from "../controls/UnderlineInput.tsx";
 import { Button } from "../foundations/Button.tsx";
 import { Icon } from "../foundations/Icon.tsx";
@@ -72,6 +73,7 @@ const back = (
 
 export default function Review() {
   const paper = usePaper();
+  const [isFilterOpen, setFilterOpen] = useState(false);
   const stage = { prompt: "transformation", word: "Wort", typedCount: 2, checkLabel: "Check", onCheck: nothing };
   return (
     <>
@@ -146,8 +148,8 @@ export default function Review() {
                 allLabel="All books"
                 options={[{ value: "de", label: "German" }]}
                 value="all"
-                open={false}
-                onToggle={nothing}
+                open={isFilterOpen}
+                onToggle={() => setFilterOpen(!isFilterOpen)}
                 onSelect={nothing}
               />
             }
