@@ -127,16 +127,15 @@ function restOverleaf(
   at: number,
   style: BookStyle,
 ): number | undefined {
-  const [first, last, next] = [note[0], note.at(-1), lines[at]];
-  if (!first || !last || next?.page !== last.page + 1) return undefined;
+  const [last, next] = [note.at(-1), lines[at]];
+  if (!last || SENTENCE_END.test(lastLine) || next?.page !== last.page + 1) return undefined;
   let end = at;
   while (lines[end]?.page === next.page) end += 1;
   let foot = end;
   while (foot > at && isSmall(lines[foot - 1] as PlacedLine, style)) foot -= 1;
   const rest = lines[foot];
   if (foot === at || rest?.page !== next.page || NOTE_START.test(rest.text)) return undefined;
-  if (hadRoomFor(rest, last)) return undefined;
-  return NOTE_START.test(first.text) || !SENTENCE_END.test(lastLine) ? foot : undefined;
+  return hadRoomFor(rest, last) ? undefined : foot;
 }
 
 /** Whether the first word of a line would have fitted at the end of the one before. */

@@ -11,7 +11,7 @@ const SAME_LINE = 0.6;
 /** A wider gap, in heights of a letter, parts the cells of a table. */
 const CELL_GAP = 1.5;
 /** Lines whose letters differ by less from those of most are of the same size. */
-const SAME_SIZE = 0.15;
+const SAME_SIZE = 0.18;
 /** Lines that begin or end so close to one another are meant to do so at the same place. */
 const SAME_PLACE = 0.4;
 /** The height of a letter is told by the widths, since programs measure it differently from page to page. */
