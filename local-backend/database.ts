@@ -8,7 +8,10 @@ export type Db = Database.Database;
 
 const BUSY_TIMEOUT_MS = 5000;
 
-/** Every row but the dictionary's belongs to an account and goes with it. Time stamps are ISO texts, expiries numbers. */
+/**
+ * Every row but the dictionary's belongs to an account and goes with it. Time stamps are ISO texts, expiries numbers. A
+ * database that is there keeps the tables it has: whoever adds a column here also has to add it to those.
+ */
 const SCHEMA = `
 CREATE TABLE IF NOT EXISTS accounts (
   id TEXT PRIMARY KEY,

@@ -2,7 +2,7 @@ import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from "node
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, expect, test, vi } from "vitest";
-import { audiobookDir, voiceDir } from "../tts/mediaPaths.ts";
+import { audiobookDir, voiceDir } from "../media/mediaPaths.ts";
 import { registerCoverHandlers } from "./registerCoverHandlers.ts";
 
 const profile = mkdtempSync(join(tmpdir(), "corvane-covers-"));

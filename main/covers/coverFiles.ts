@@ -1,7 +1,7 @@
 import { mkdirSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { plainName } from "../files/plainName.ts";
-import { mediaRoot } from "../tts/mediaPaths.ts";
+import { mediaRoot } from "../media/mediaPaths.ts";
 
 const COVER_EXTENSIONS = ["jpg", "jpeg", "png", "gif", "webp", "svg"];
 

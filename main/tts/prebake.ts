@@ -3,8 +3,8 @@ import { join } from "node:path";
 import type { PrebakeChapter, PrebakeProgress, PrebakeResult, PrebakeSentence } from "#bridge/CorvaneBridge.ts";
 import { plainName } from "../files/plainName.ts";
 import { renameWhenFree } from "../files/renameWhenFree.ts";
+import { audiobookDir, voiceDir } from "../media/mediaPaths.ts";
 import { synth } from "./engine/synth.ts";
-import { audiobookDir, voiceDir } from "./mediaPaths.ts";
 import { WAV_HEADER_BYTES, wavFromChunks } from "./wavFromChunks.ts";
 import { buildWordCues } from "./wordCues.ts";
 

@@ -1,7 +1,7 @@
 import { readdir, rm } from "node:fs/promises";
 import { join, sep } from "node:path";
 import type { AudiobookKey } from "#bridge/CorvaneBridge.ts";
-import { audiobookDir, mediaRoot, voiceDir } from "./mediaPaths.ts";
+import { audiobookDir, mediaRoot, voiceDir } from "../media/mediaPaths.ts";
 
 /**
  * Removes what was left by a program that ended while it installed a voice or made an audiobook. `voiceIds` and

@@ -2,8 +2,8 @@ import { mkdir, rm } from "node:fs/promises";
 import { dirname } from "node:path";
 import type { CatalogVoice, InstalledVoice } from "#bridge/CorvaneBridge.ts";
 import { renameWhenFree } from "../../files/renameWhenFree.ts";
+import { voiceDir, voiceDownloadDir } from "../../media/mediaPaths.ts";
 import { SynthesisProcess } from "../engine/SynthesisProcess.ts";
-import { voiceDir, voiceDownloadDir } from "../mediaPaths.ts";
 import { downloadFile } from "./downloadFile.ts";
 
 /** A text that makes the engine load the voice and use it. */

@@ -12,7 +12,7 @@ import { HybridVocabularyRepository as vocabulary } from "../../vocabulary/Hybri
 
 /** The records have a value in each field, so that a lost one is noticed. */
 const bookmarkOf = (n: number) => ({ page: n, label: `Mark ${n}`, anchorText: "Regen", rawStart: n });
-const noteOf = (bookId: string, n: number) => ({
+export const noteOf = (bookId: string, n: number) => ({
   bookId,
   page: n,
   highlightedText: "Regen",
@@ -22,7 +22,7 @@ const noteOf = (bookId: string, n: number) => ({
   startOffset: n,
   endOffset: n + 5,
 });
-const wordOf = (bookId: string, n: number) => ({
+export const wordOf = (bookId: string, n: number) => ({
   bookId,
   word: `Wort${n}`,
   baseForm: "Wort",
