@@ -3,7 +3,7 @@ import { BooksApi } from "../backend/BooksApi.ts";
 import { onlyOnce } from "../backend/onlyOnce.ts";
 import type { Book, ShelfCard, UploadCreateAnswer, UploadCreateBody } from "../backend/records/books.ts";
 import { currentOwnerId, mirrorTransaction, watchSession } from "../mirror/owner.ts";
-import { mayHaveArrived } from "../outbox/failureKind.ts";
+import { mayHaveArrived } from "../outbox/failures.ts";
 import { newUuid } from "../sqlite/ids.ts";
 import { changeAccountShelf } from "./accountShelf.ts";
 import { rowFromBookDetail, upsertBookRow } from "./bookRows.ts";

@@ -2,7 +2,7 @@ import { InkApi } from "../backend/InkApi.ts";
 import type { InkMark, InkMarkBody } from "../backend/records/ink.ts";
 import { tellAccountNews } from "../mirror/accountNews.ts";
 import { watchSession } from "../mirror/owner.ts";
-import { unlessGone } from "../outbox/deleteWrite.ts";
+import { unlessGone } from "../outbox/failures.ts";
 import { editedFields } from "../outbox/mergeEdits.ts";
 import { onLatest } from "../outbox/onLatest.ts";
 import type { QueuedWrite } from "../outbox/QueuedWrite.ts";

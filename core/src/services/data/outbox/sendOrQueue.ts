@@ -6,11 +6,10 @@ import { currentOwnerId, mirrorTransaction } from "../mirror/owner.ts";
 import type { TransactionHandle } from "../sqlite/SqliteHost.ts";
 import { setRowAside } from "./asideWrites.ts";
 import { changeThroughOutbox } from "./changeThroughOutbox.ts";
-import { failureKind, mayHaveArrived } from "./failureKind.ts";
+import { failureKind, mayHaveArrived, trustedFailure } from "./failures.ts";
 import { asideDomain, Outbox } from "./Outbox.ts";
 import type { QueuedWrite } from "./QueuedWrite.ts";
 import { forgetRow } from "./temporaryRows.ts";
-import { trustedFailure } from "./trustedFailure.ts";
 
 interface TriedWrite<Payload extends object, Answer> {
   write: QueuedWrite<Payload>;

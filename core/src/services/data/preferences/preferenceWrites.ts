@@ -1,7 +1,7 @@
 import { PreferencesApi } from "../backend/PreferencesApi.ts";
 import type { BookOverrides, ReadingPreferences } from "../backend/records/preferences.ts";
 import { LOCAL_USER_ID, watchSession } from "../mirror/owner.ts";
-import { unlessGone } from "../outbox/deleteWrite.ts";
+import { unlessGone } from "../outbox/failures.ts";
 import { editedFields, mergeEdits } from "../outbox/mergeEdits.ts";
 import type { QueuedWrite } from "../outbox/QueuedWrite.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";

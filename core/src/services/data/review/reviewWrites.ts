@@ -1,7 +1,7 @@
 import { onlyOnce } from "../backend/onlyOnce.ts";
 import { ReviewApi } from "../backend/ReviewApi.ts";
 import type { GradeBody } from "../backend/records/vocabulary.ts";
-import { unlessGone } from "../outbox/deleteWrite.ts";
+import { unlessGone } from "../outbox/failures.ts";
 import type { QueuedWrite } from "../outbox/QueuedWrite.ts";
 
 /** A grade that waits to be sent. All tries carry the same id, since the backend would otherwise count it twice. */

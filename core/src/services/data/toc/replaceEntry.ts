@@ -2,7 +2,7 @@ import { ManualTocApi } from "../backend/ManualTocApi.ts";
 import { onlyOnce } from "../backend/onlyOnce.ts";
 import type { ManualTocCreateInput, ManualTocEntry } from "../backend/records/notes.ts";
 import { watchSession } from "../mirror/owner.ts";
-import { unlessGone } from "../outbox/deleteWrite.ts";
+import { unlessGone } from "../outbox/failures.ts";
 import { mergeEdits } from "../outbox/mergeEdits.ts";
 
 /** The place of an entry, which identifies it, since its id changes with each change of the entry. */

@@ -1,7 +1,8 @@
 import type { VocabularyCreateBody, VocabularyMigrateBody } from "../backend/records/vocabulary.ts";
 import { VocabularyApi } from "../backend/VocabularyApi.ts";
 import { createWrite } from "../outbox/createWrite.ts";
-import { deleteWrite, unlessGone } from "../outbox/deleteWrite.ts";
+import { deleteWrite } from "../outbox/deleteWrite.ts";
+import { unlessGone } from "../outbox/failures.ts";
 import type { QueuedWrite } from "../outbox/QueuedWrite.ts";
 
 interface EntryWrite {
