@@ -7,7 +7,7 @@ import { HttpError } from "#core/base/http/HttpError.ts";
 import { platform, setPlatform } from "#core/base/registry/platform.ts";
 import type { GradeBody } from "#core/data/backend/records/vocabulary.ts";
 import { setRepositories } from "#core/data/repositories.ts";
-import type { DueQuery } from "#core/data/review/HybridReviewRepository.ts";
+import type { DueQuery } from "#core/data/review/fetchDue.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { CARD_EXIT_MS } from "#core/study/review/reviewSession.ts";
 import { byTestId, click, press, settle, setWindowWidth, type } from "#design/testing/render.ts";

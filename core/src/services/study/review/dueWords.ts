@@ -5,7 +5,7 @@ import { serverErrorText } from "#core/base/http/serverErrorText.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
 import { getReviewRepository } from "#core/data/repositories.ts";
-import type { DueQuery } from "#core/data/review/HybridReviewRepository.ts";
+import type { DueQuery } from "#core/data/review/fetchDue.ts";
 import type { PosCategory } from "#core/data/vocabulary/partsOfSpeech.ts";
 import type { MainKey } from "#locales/catalogs.ts";
 
