@@ -2,7 +2,7 @@
 import { act } from "react";
 import { type NavigateFunction, Route, Routes } from "react-router";
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
-import type { Shelf } from "#core/data/books/HybridBooksRepository.ts";
+import type { Shelf } from "#core/data/books/loadShelf.ts";
 import { setRepositories } from "#core/data/repositories.ts";
 import { resetTourScene } from "#core/home/tour/tourScript.ts";
 import { useAuthStore } from "#core/session/useAuthStore.ts";

@@ -6,7 +6,7 @@ import { loadMessages } from "#core/base/locale/messages.ts";
 import { createLogger, setLogger } from "#core/base/logging/clientLogger.ts";
 import { setApiOrigin } from "#core/base/registry/apiOrigin.ts";
 import { setFontLookup } from "#core/base/registry/fontLookup.ts";
-import type { ShelfBook } from "#core/data/books/HybridBooksRepository.ts";
+import type { ShelfBook } from "#core/data/books/loadShelf.ts";
 import { LinkNavigatorContext } from "#design/interaction/useInAppLink.ts";
 import { byTestId, click, pointer, press, render, type } from "#design/testing/render.ts";
 import { desktopFontLookup } from "#src/adapters/desktopFontLookup.ts";

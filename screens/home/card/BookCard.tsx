@@ -1,5 +1,5 @@
 import { type MouseEvent, type ReactNode, useRef, useState } from "react";
-import type { ShelfBook } from "#core/data/books/HybridBooksRepository.ts";
+import type { ShelfBook } from "#core/data/books/loadShelf.ts";
 import { useBookSpeaker } from "#core/speech/speaker/useBookSpeaker.ts";
 import type { EditableTitleHandle } from "#design/controls/EditableTitle.tsx";
 import { cssVars } from "#design/foundations/markup.ts";

@@ -1,4 +1,4 @@
-import type { ShelfBook } from "#core/data/books/HybridBooksRepository.ts";
+import type { ShelfBook } from "#core/data/books/loadShelf.ts";
 
 /** A book that is being worked on, or whose text can't be had, can't be opened. */
 export function isBookNotReady({ status, outOfReach }: ShelfBook): boolean {

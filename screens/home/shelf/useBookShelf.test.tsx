@@ -4,7 +4,7 @@ import { MemoryRouter, useLocation, useNavigate } from "react-router";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { setUrlLocationHook } from "#core/base/registry/urlLocation.ts";
 import type { ShelfQuery } from "#core/data/backend/records/books.ts";
-import type { Shelf } from "#core/data/books/HybridBooksRepository.ts";
+import type { Shelf } from "#core/data/books/loadShelf.ts";
 import { setRepositories } from "#core/data/repositories.ts";
 import { updateBookMetadata } from "#core/home/bookshelf.ts";
 import { useAuthStore } from "#core/session/useAuthStore.ts";

@@ -3,7 +3,7 @@ import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { messageOf } from "#core/base/logging/messageOf.ts";
 import { useUrlLocation, useUrlPage, useUrlParam } from "#core/base/registry/urlLocation.ts";
 import type { BookLibrary, ShelfQuery, ShelfSort } from "#core/data/backend/records/books.ts";
-import type { Shelf, ShelfBook } from "#core/data/books/HybridBooksRepository.ts";
+import type { Shelf, ShelfBook } from "#core/data/books/loadShelf.ts";
 import {
   createShelfLoader,
   deleteBook,

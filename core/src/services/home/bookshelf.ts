@@ -12,7 +12,7 @@ import { countBucket, ioFailReason } from "#core/base/analytics/buckets.ts";
 import { httpStatusOf } from "#core/base/http/HttpError.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { MetadataBody, ShelfQuery } from "#core/data/backend/records/books.ts";
-import type { Shelf } from "#core/data/books/HybridBooksRepository.ts";
+import type { Shelf } from "#core/data/books/loadShelf.ts";
 import { getBooksRepository } from "#core/data/repositories.ts";
 import { cleanBookTitle } from "#core/text/import/bookTitle.ts";
 import { dropUnsavedMetadata, readUnsavedMetadata } from "./unsavedMetadata.ts";

@@ -7,7 +7,8 @@ import { installMemoryPlatform } from "#core/base/registry/testing/memoryPlatfor
 import type { Book, ShelfQuery } from "#core/data/backend/records/books.ts";
 import type { CatalogBook } from "#core/data/backend/records/catalog.ts";
 import { installCannedBackend } from "#core/data/backend/testing/cannedBackend.ts";
-import type { HybridBooksRepository, Shelf } from "#core/data/books/HybridBooksRepository.ts";
+import type { HybridBooksRepository } from "#core/data/books/HybridBooksRepository.ts";
+import type { Shelf } from "#core/data/books/loadShelf.ts";
 import { setRepositories } from "#core/data/repositories.ts";
 import { forgetPersonalState } from "#core/session/onPersonLeaves.ts";
 import { loadAllNotes } from "./allNotes.ts";

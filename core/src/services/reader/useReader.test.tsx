@@ -5,7 +5,7 @@ import { HttpError } from "#core/base/http/HttpError.ts";
 import type { BookDetail, ProgressBody } from "#core/data/backend/records/books.ts";
 import type { ManualTocEntry } from "#core/data/backend/records/notes.ts";
 import { installCannedBackend } from "#core/data/backend/testing/cannedBackend.ts";
-import type { DetailOptions } from "#core/data/books/HybridBooksRepository.ts";
+import type { DetailOptions } from "#core/data/books/loadDetail.ts";
 import { tellAccountNews } from "#core/data/mirror/accountNews.ts";
 import { getOutboxProcessor } from "#core/data/outbox/OutboxProcessor.ts";
 import { adoptMirror } from "#core/data/person/adoptMirror.ts";
