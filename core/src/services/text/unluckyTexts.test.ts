@@ -53,3 +53,8 @@ test.each([
   expect(toc.length).toBeGreaterThan(1000);
   expect([...enrichText(text, { stored: toc, manual: [] })].flat().length).toBeGreaterThan(1000);
 });
+
+test("a book whose file lists hundreds of thousands of chapters has its sentences", () => {
+  const stored = Array(300_000).fill({ title: "The Sea", level: 1, charOffset: 0 });
+  expect([...enrichText("The Sea\n\nIt is deep.", { stored, manual: [] })].flat()).toHaveLength(3);
+});

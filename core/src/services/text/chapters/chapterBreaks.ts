@@ -55,7 +55,7 @@ interface Work {
 
 /** Around the work itself lie dedications, thanks and a word about the author, which tell nothing of its chapters. */
 function findWork(stored: ChapterSources["stored"], rawLength: number): Work {
-  const top = Math.min(...stored.map(({ level }) => level));
+  const top = stored.reduce((highest, { level }) => Math.min(highest, level), Number.POSITIVE_INFINITY);
   const starts = startsOf(stored.filter(({ level }) => level === top));
   const isLong = (start: number, at: number) => (starts[at + 1] ?? rawLength) - start >= SHORTEST_CHAPTERS;
   return { start: starts.find(isLong) ?? 0, end: starts[starts.findLastIndex(isLong) + 1] ?? rawLength };

@@ -36,6 +36,8 @@ const TITLE_MAX_CHARS = 40;
 /** In old novels, a heading that tells what happens in its chapter has up to so many letters. */
 const LONGEST_HEADING = 300;
 const MID_SENTENCE = /[\p{Ll},]$/u;
+/** By then a line has told whether it is a heading. Patterns fail on one of millions of letters. */
+const HEADING_START_CHARS = 1000;
 const MIN_KEYWORD_HEADINGS = 3;
 /** Chapters that are spread over less of the text are those of its notes, or of one story among others. */
 const LEAST_COVERED_SHARE = 0.3;
@@ -156,7 +158,8 @@ function patternSetFor(iso3: string | null | undefined): PatternSet {
 }
 
 /** Many lines are volumes and chapters by their words ("Part 2"); then they are volumes. */
-function classifyHeadingLine(text: string, { volume, chapter }: PatternSet): number | null {
+function classifyHeadingLine(line: string, { volume, chapter }: PatternSet): number | null {
+  const text = line.slice(0, HEADING_START_CHARS);
   if (volume.some((pattern) => pattern.test(text))) return VOLUME;
   return chapter.some((pattern) => pattern.test(text)) ? CHAPTER : null;
 }

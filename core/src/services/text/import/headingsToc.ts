@@ -39,7 +39,7 @@ export function headingsToc(
   const chapters =
     [downTo(lowest), downTo(top)].find(areListed) ?? (text.length < SHORTEST_MANUAL ? undefined : downTo(top));
   if (!chapters) return undefined;
-  const deepest = Math.max(...chapters.map(({ level }) => level));
+  const deepest = LEVELS.findLast((level) => chapters.some((chapter) => chapter.level === level)) ?? top;
   return downTo(6)
     .filter(({ level, title }) => level <= deepest || SECTION_NUMBER.test(title))
     .map(({ title, level, charOffset }) => ({ title, level: level - top + 1, charOffset }));

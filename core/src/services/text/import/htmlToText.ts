@@ -23,7 +23,7 @@ const INITIAL = /^["'\p{Pi}]?\p{Lu}$/u;
 
 /** Elements in bold, as titles are set where they are no headings by name. */
 const BOLD = /^(?:b|strong|big)$/;
-const SAYS_TITLE = /(?:^|[\s_-])(?:c|ctr|cent(?:er|re)\w*|chap\w*|\w*title\w*|head\w*)(?:[\s_-]|$)/i;
+const SAYS_TITLE = /title|(?:^|[\s_-])(?:cent(?:er|re)|chap|head|(?:c|ctr)(?:[\s_-]|$))/i;
 const LONGEST_TITLE = 100;
 
 /** The text of a paragraph that is only there to keep others apart. */

@@ -32,7 +32,10 @@ export interface ImportedBook extends ParsedBook {
   coverColor: string | null;
 }
 
-const MOST_LINES = 3_000_000;
+/** A text with more lines is no book. Its sentences alone would take gigabytes. */
+const MOST_LINES = 10_000_000;
+/** In more lines chapters aren't looked for: that would fill the memory, as a hundred megabytes of short ones do. */
+const MOST_SEARCHED_LINES = 3_000_000;
 
 /** The worker's whole work. */
 export async function answerImportMessage(
@@ -43,6 +46,7 @@ export async function answerImportMessage(
     const parsed = message.kind === "parsed" ? message.parsed : await readFile(message.file);
     const finish = (stage: ImportStage) => post({ kind: "stage", stage });
     if (parsed.text.trim() === "") throw new EmptyTextError("the file holds no text");
+    if (hasMoreLines(parsed.text, MOST_LINES)) throw new Error("the text has too many lines");
     finish("parsed");
     const bytes = new TextEncoder().encode(parsed.text);
     post({ kind: "text", bytes }, [bytes.buffer]);
@@ -63,7 +67,9 @@ async function readFile(file: File): Promise<ParsedBook> {
 function describeBook({ setApart, ...parsed }: ParsedBook, finish: (stage: ImportStage) => void): ImportedBook {
   const { text } = parsed;
   const iso3 = detectIso3(text, parsed.declaredLanguage);
-  const toc = hasTooManyLines(text) ? (parsed.toc ?? []) : resolveBookToc(text, parsed.toc, iso3, setApart);
+  const toc = hasMoreLines(text, MOST_SEARCHED_LINES)
+    ? (parsed.toc ?? [])
+    : resolveBookToc(text, parsed.toc, iso3, setApart);
   finish("described");
   const contentHash = computeContentHash(text);
   const coverColor = coverColorFromText(text);
@@ -71,12 +77,8 @@ function describeBook({ setApart, ...parsed }: ParsedBook, finish: (stage: Impor
   return { ...parsed, toc, language: bookLanguageOf(iso3), contentHash, coverColor };
 }
 
-/**
- * Whether a text has so many lines that looking for chapters would fill the memory, as a hundred megabytes of short
- * ones do.
- */
-function hasTooManyLines(text: string): boolean {
+function hasMoreLines(text: string, most: number): boolean {
   let lines = 0;
-  for (let at = text.indexOf("\n"); at >= 0 && lines <= MOST_LINES; at = text.indexOf("\n", at + 1)) lines += 1;
-  return lines > MOST_LINES;
+  for (let at = text.indexOf("\n"); at >= 0 && lines <= most; at = text.indexOf("\n", at + 1)) lines += 1;
+  return lines > most;
 }

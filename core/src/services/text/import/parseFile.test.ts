@@ -375,6 +375,11 @@ test("lines of plain text that hold nothing but blanks are empty", () => {
   expect(parseFile("a.text", strToU8("a\n \n  b\n\u00a0\n\u3000\n"))).toEqual({ text: "a\n\n  b\n\n\n" });
 });
 
+test("of a million blank lines some thousand are kept", () => {
+  const { text } = parseFile("a.txt", strToU8(`a${"\n".repeat(1_000_000)}b`));
+  expect(text).toMatch(/^a\n{2,3000}b$/);
+});
+
 test.each([
   ["each line", "Es regnete, und niemand\n\nging hinaus, bis\n\nendlich Anna\n\nkam.\n\n\n\n„Na endlich!“", true],
   ["each paragraph", "Es regnete.\n\nNiemand ging hinaus.\n\n\n\nBis Anna kam:\n\n„Na endlich!“", false],
@@ -521,6 +526,9 @@ test("markup that never ends is read in no time", () => {
     "<!DOCTYPE a[".repeat(20_000),
     "<iframe>".repeat(20_000),
     pattern,
+    `<p class="${"title".repeat(20_000)}!">`,
+    `<meta property="og:type" content="article"><p class="${"related_".repeat(20_000)}!">`,
+    `<img src=${"a".repeat(10_000_000)}>`,
   ]) {
     parseFile("a.html", strToU8(markup));
   }

@@ -8,8 +8,11 @@ import { singleSpaced } from "./singleSpaced.ts";
 /** Lines that only look empty would keep a place of their own on the page. */
 const BLANKS_ALONE = /^[^\S\n]+$/gm;
 
+/** Each blank line takes as much memory as a sentence, and a file may hold millions of them. */
+const ENDLESS_GAP = "\n".repeat(1000);
+
 const parseText = (bytes: Uint8Array): ParsedBook => ({
-  text: singleSpaced(decodeText(bytes).replace(BLANKS_ALONE, "")),
+  text: singleSpaced(decodeText(bytes).replace(BLANKS_ALONE, "").replaceAll(ENDLESS_GAP, "\n\n")),
 });
 
 /** PDFs are missing: their reader brings a worker of its own. */

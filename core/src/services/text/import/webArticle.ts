@@ -12,6 +12,8 @@ const BESIDE_ARTICLE = new RegExp(
   `^(?!(?:category|tag|(?:[\\w-]*-)?(?:has|no|with))-|content-sidebar)(?:[\\w-]*[_-])?(?:${SUBJECTS})(?:[_-](?:${PARTS}))*$`,
   "i",
 );
+/** Longer names are made by programs and say nothing. Some would take hours to compare. */
+const LONGEST_NAME = 100;
 /**
  * An article has at least so much of the page's text. Less only announces it, or a name meant more than what stands
  * beside it.
@@ -34,7 +36,7 @@ export function webArticleText(markup: string): MarkupText {
 /** The element with the title, unless others are about as long: those are chapters, or the posts of a blog. */
 function titledElement(markup: string, name: string): string | undefined {
   const elements = elementsOf(markup, name);
-  const longest = Math.max(0, ...elements.map(({ length }) => length));
+  const longest = elements.reduce((most, { length }) => Math.max(most, length), 0);
   const [element = "", ...others] = elements.filter(({ length }) => length > longest / 2);
   return others.length === 0 && TITLE.test(element) ? element : undefined;
 }
@@ -55,5 +57,9 @@ function elementsOf(markup: string, name: string): string[] {
 function isLeftOut(tag: Tag): boolean {
   if (/^(?:html|body|main|article|h\d)$/.test(tag.name)) return false;
   const names = `${attributeOf(tag, "class") ?? ""} ${attributeOf(tag, "id") ?? ""}`.split(/\s+/);
-  return /^(?:aside|footer)$/.test(tag.name) || isHidden(tag) || names.some((name) => BESIDE_ARTICLE.test(name));
+  return (
+    /^(?:aside|footer)$/.test(tag.name) ||
+    isHidden(tag) ||
+    names.some((name) => name.length <= LONGEST_NAME && BESIDE_ARTICLE.test(name))
+  );
 }

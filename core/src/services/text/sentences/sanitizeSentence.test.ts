@@ -37,3 +37,15 @@ test.each([
 ])("line breaks of %j", (raw, displayTexts) => {
   expect(splitSentences(raw).map((sentence) => sentence.displayText)).toEqual(displayTexts);
 });
+
+test.each([" ", "\u0301", "\u2060"])(
+  "of %j without end only some are shown, and what follows leads back to the book",
+  (sign) => {
+    const text = `a${sign.repeat(30_000)}b.`;
+    const sentences = splitSentences(text);
+    expect(sentences.map(({ displayText }) => displayText).join("").length).toBeLessThan(200);
+    const { rawText, displayText, displayToRaw } = sentences.at(-1)!;
+    expect(displayToRaw).toHaveLength(displayText.length);
+    expect(rawText.charAt(displayToRaw[displayText.indexOf("b")]!)).toBe("b");
+  },
+);

@@ -8,7 +8,7 @@ const segmenter = new Intl.Segmenter("en", { granularity: "sentence" });
 const CHARS_AT_ONCE = 50_000;
 /** A sentence with more letters is cut at a blank: everything works on whole sentences, and some texts have no full stops. */
 const LONGEST_SENTENCE = 5500;
-const PARTS = /[\s\S]{5000}(?:[\s\S]{0,500}?(?:\s+|$)|\p{M}*)|[\s\S]+/gu;
+const PARTS = /[\s\S]{5000}(?:[\s\S]{0,500}?(?:\s{1,500}|$)|\p{M}{0,500})|[\s\S]+/gu;
 
 /**
  * The sentences of a text, each with the blanks and line breaks after it; joined they give the text back. This alone
