@@ -4,7 +4,8 @@ import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { unmarkWordFromStore } from "#core/study/vocabulary/bookVocabulary.ts";
 import { vocabChapterResolver } from "#core/study/vocabulary/vocabularyCsv.ts";
-import { type SentenceRecord, sentenceAtRawOffset } from "#core/text/sentences/sentences.ts";
+import { notePageOf } from "#core/text/pages/pages.ts";
+import type { SentenceRecord } from "#core/text/sentences/sentences.ts";
 import { withAllSentences } from "#core/text/storage/SentenceReader.ts";
 import { closePanel } from "../panels/besidePage.ts";
 import { SidePanelFrame } from "../panels/SidePanelFrame.tsx";
@@ -17,9 +18,8 @@ export function VocabularyPanel() {
   const loading = useReaderStore((state) => state.vocabularyLoading);
   const sentences = useBookSentences();
   const chapterOf = useChapters(sentences);
-  const open = ({ rawStart, page }: VocabularyEntry) => {
-    const place = rawStart === null ? null : sentenceAtRawOffset(sentences, rawStart);
-    void useReaderStore.getState().goToPage(place?.pageNumber ?? page ?? 1);
+  const open = (entry: VocabularyEntry) => {
+    void useReaderStore.getState().goToPage(notePageOf(entry, sentences) ?? 1);
     closePanel();
   };
   const content: DrawerContent = {

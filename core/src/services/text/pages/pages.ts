@@ -112,7 +112,7 @@ function lastPageStartingBy({ pages }: PageIndex, value: number, startOf: (page:
   );
 }
 
-/** The page a note is on in the current layout; without a raw offset that can be placed, the page it was stored with. */
+/** The page a note or a marked word is on in the current layout; without a raw offset that can be placed, the page it was stored with. */
 export function notePageOf<P>(
   note: { rawStart?: number | null; page: P },
   sentences: readonly SentenceRecord[],
