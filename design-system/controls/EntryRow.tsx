@@ -30,7 +30,7 @@ export function EntryRow({
 }: EntryRowProps) {
   return (
     <li className="u-contents" data-testid="entry-row">
-      <div data-testid="entry-row" data-instance={testId} className="corvane-er">
+      <div data-testid="entry-row" data-instance={testId}>
         <div className="corvane-er-row" data-active={active ? "true" : undefined} data-sub={flagAttr(subtitle)}>
           {active && activeIcon ? activeIcon : icon}
           <EntryRowMain title={title} subtitle={subtitle} language={language} onSelect={onSelect} />

@@ -26,9 +26,7 @@ function SectionPage({ name }: { name: string }) {
   const Section = sections.get(name);
   return (
     <div className="el-window gallery-window" data-paper={paper}>
-      <main className="gallery-page" data-section={name}>
-        {Section ? <Section /> : <p>There is no section "{name}".</p>}
-      </main>
+      <main className="gallery-page">{Section ? <Section /> : <p>There is no section "{name}".</p>}</main>
     </div>
   );
 }
@@ -50,7 +48,6 @@ function Overview() {
                   key={each + width}
                   title={`${name}, ${each}, ${width}`}
                   loading="lazy"
-                  data-width={width}
                   src={`?section=${name}&paper=${each}`}
                 />
               )),

@@ -154,7 +154,7 @@ function TourFrame(props: TourFrameProps) {
       })}
     >
       <span className="tour-arrow" data-side={placement.fits ? (placement.side ?? side) : undefined} />
-      <div className="tour-head">
+      <div>
         <span className="tour-step" data-testid="tour-step">
           {props.step}
         </span>

@@ -18,7 +18,7 @@ export function ReviewAnswerLines({ answer, expected, language }: ReviewAnswerLi
       <p className="review-answer-typed" data-correct={isCorrect ? "true" : undefined}>
         {answer.trim() || "—"}
       </p>
-      {!isCorrect && <p className="review-answer-expected">{expected}</p>}
+      {!isCorrect && <p>{expected}</p>}
     </div>
   );
 }

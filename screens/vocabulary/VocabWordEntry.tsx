@@ -97,7 +97,7 @@ function VerbToggle({ id, isVerb, expanded, onToggle, children }: VerbToggleProp
     <div
       role="group"
       data-testid={`verb-expand-${id}`}
-      className="vocab-verb-toggle corvane-ia"
+      className="corvane-ia"
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the keys open it too
       tabIndex={0}
       data-open={flagAttr(expanded)}

@@ -104,7 +104,7 @@ function ShelfBookInfo({ book, progress, hovered, acts, speaker, titleRef, onRen
   const store = useBookStoreBadge(book);
   return (
     <PaperContext value={undefined}>
-      <div data-testid="book-info" className="book-card-text">
+      <div data-testid="book-info">
         <BookCardInfo
           title={book.title}
           language={book.language}

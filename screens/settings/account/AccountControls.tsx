@@ -99,7 +99,7 @@ function AccountActionRow({
     >
       <Icon name={icon} size={16} />
       <span className="acct-row-label">{label}</span>
-      {value && <span className="acct-row-value">{value}</span>}
+      {value && <span>{value}</span>}
       <Icon name="chevron-right" size={14} />
     </button>
   );

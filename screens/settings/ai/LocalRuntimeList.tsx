@@ -50,7 +50,7 @@ export function LocalRuntimeList({ onScan, current, onChoose, usageOf }: LocalRu
           const isOpen = baseUrl === open;
           const isActive = baseUrl === parseLocalModelKey(selected).baseUrl;
           return (
-            <div key={baseUrl} className="ai-runtime" data-testid="local-runtime" data-open={flagAttr(isOpen)}>
+            <div key={baseUrl} data-testid="local-runtime" data-open={flagAttr(isOpen)}>
               <RuntimeRow
                 runtime={runtime}
                 isOpen={isOpen}

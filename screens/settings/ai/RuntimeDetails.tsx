@@ -44,7 +44,7 @@ export function RuntimeDetails({ runtime, selected, result, onChoose, usageOf }:
       {models.length > 0 && (
         <div className="ai-line" data-top="">
           <span className="u-field-label">{t("local.models")}</span>
-          <div className="ai-models">
+          <div>
             {models.map((each) => (
               <ModelRow
                 key={each.id}
