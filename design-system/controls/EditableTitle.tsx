@@ -1,6 +1,7 @@
-import { type KeyboardEvent, type MouseEvent, type Ref, useImperativeHandle, useRef, useState } from "react";
+import { type KeyboardEvent, type Ref, useImperativeHandle, useRef, useState } from "react";
 import { changedText } from "#core/base/language/changedText.ts";
 import { mergeClassNames } from "../foundations/markup.ts";
+import { swallow } from "../interaction/swallow.ts";
 import { useReturnedFocus } from "../interaction/useReturnedFocus.ts";
 
 export interface EditableTitleHandle {
@@ -18,12 +19,6 @@ export interface EditableTitleProps {
   testId?: string;
   wrap?: "stack" | "row";
   ref?: Ref<EditableTitleHandle>;
-}
-
-/** The title may lie inside a link, which must not be followed by a click that means the title. */
-function keepFromLink(event: MouseEvent): void {
-  event.preventDefault();
-  event.stopPropagation();
 }
 
 export function EditableTitle({
@@ -85,7 +80,7 @@ export function EditableTitle({
             lang={language}
             aria-description={editLabel}
             onClick={(event) => {
-              keepFromLink(event);
+              swallow(event);
               enterEdit();
             }}
             onKeyDown={(event) => {
@@ -138,7 +133,7 @@ export function EditableTitleInput({ value, onChange, onFinish, className, testI
       onChange={(event) => onChange(event.target.value)}
       onKeyDown={handleKeyDown}
       onBlur={() => finish(true, false)}
-      onClick={keepFromLink}
+      onClick={swallow}
     />
   );
 }

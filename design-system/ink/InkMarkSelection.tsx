@@ -2,9 +2,10 @@ import type { PointerEvent } from "react";
 import { Icon } from "../foundations/Icon.tsx";
 import { cssVars, flagAttr } from "../foundations/markup.ts";
 import { usePaper } from "../foundations/PaperContext.ts";
+import { swallow } from "../interaction/swallow.ts";
 import { InkColorDots } from "./InkColorDots.tsx";
 import type { InkMarkKind } from "./InkMarkView.tsx";
-import { type InkRect, inkRectKey, inkRectVars, keepFromPage } from "./inkRect.ts";
+import { type InkRect, inkRectKey, inkRectVars } from "./inkRect.ts";
 
 type RangeEnd = "start" | "end";
 
@@ -134,7 +135,7 @@ function InkMarkAction({ kind, icon, label, onAct }: InkMarkActionProps) {
         className="ink-mark-action corvane-ia corvane-hit"
         data-icon={kind}
         onClick={(event) => {
-          keepFromPage(event);
+          swallow(event);
           onAct();
         }}
       >

@@ -3,9 +3,10 @@ import { actionLabel } from "../foundations/actionLabel.ts";
 import { Icon } from "../foundations/Icon.tsx";
 import { cssVars, flagAttr } from "../foundations/markup.ts";
 import { usePaper } from "../foundations/PaperContext.ts";
+import { swallow } from "../interaction/swallow.ts";
 import { InkMarkSelection, type InkSelection } from "./InkMarkSelection.tsx";
 import { type InkRecall, InkRecallLayer } from "./InkRecallLayer.tsx";
-import { type InkRect, inkRectKey, inkRectVars, keepFromPage, onlyFirst } from "./inkRect.ts";
+import { type InkRect, inkRectKey, inkRectVars, onlyFirst } from "./inkRect.ts";
 
 /** `vocab` is a word of the vocabulary, which only recall covers. */
 export type InkMarkKind = "circle" | "underline" | "link" | "highlight" | "vocab";
@@ -122,7 +123,7 @@ type InkHitButtonsProps = Pick<InkMarkViewProps, "rects" | "text" | "onSelect"> 
 
 function InkHitButtons({ rects, title, text, onSelect }: InkHitButtonsProps) {
   const select = (event: MouseEvent) => {
-    keepFromPage(event);
+    swallow(event);
     onSelect?.({ x: event.clientX, y: event.clientY });
   };
   return rects.map((rect, line) => (

@@ -1,8 +1,9 @@
 import { actionLabel } from "../foundations/actionLabel.ts";
 import { Icon } from "../foundations/Icon.tsx";
 import { flagAttr } from "../foundations/markup.ts";
+import { swallow } from "../interaction/swallow.ts";
 import type { InkMarkKind } from "./InkMarkView.tsx";
-import { type InkRect, inkRectKey, inkRectVars, keepFromPage, onlyFirst } from "./inkRect.ts";
+import { type InkRect, inkRectKey, inkRectVars, onlyFirst } from "./inkRect.ts";
 
 export interface InkRecall {
   /** Whether the word is covered. */
@@ -48,7 +49,7 @@ function InkCoverButtons({ mark, rects, recall: { answer, place, labels, onRevea
       {...onlyFirst(line)}
       style={inkRectVars(rect)}
       onClick={(event) => {
-        keepFromPage(event);
+        swallow(event);
         onReveal();
       }}
     >
@@ -72,7 +73,7 @@ function InkLookButtons({ rects, recall: { place, onLook, labels } }: InkRecallL
         {...onlyFirst(line)}
         style={inkRectVars(rect)}
         onClick={(event) => {
-          keepFromPage(event);
+          swallow(event);
           onLook();
         }}
       />
@@ -94,7 +95,7 @@ function InkRecallEye({ rects, recall: { hidden, place, onEye, labels } }: InkRe
         title={label}
         aria-label={actionLabel(label, place)}
         onClick={(event) => {
-          keepFromPage(event);
+          swallow(event);
           onEye();
         }}
       >

@@ -23,9 +23,3 @@ export function inkRectKey({ x, y }: InkRect): string {
 export function onlyFirst(line: number) {
   return line === 0 ? {} : ({ tabIndex: -1, "aria-hidden": true } as const);
 }
-
-/** For buttons that lie over the text: the page must not take their click for its own. */
-export function keepFromPage(event: { preventDefault: () => void; stopPropagation: () => void }): void {
-  event.preventDefault();
-  event.stopPropagation();
-}

@@ -1,3 +1,5 @@
+import { swallow } from "./swallow.ts";
+
 const PRESSED = "a, button, [data-once]";
 /**
  * For these, a second press would do what the first one has only asked about, take back what it did, or do it all over
@@ -23,7 +25,7 @@ function keepClicksTogether(): void {
     // Whoever goes on pressing means what has come up.
     const isSecondHalf = event.detail > 0 && event.detail % 2 === 0;
     if (isSecondHalf) {
-      if (clicked && doesMore(clicked, target)) drop(event);
+      if (clicked && doesMore(clicked, target)) swallow(event);
     } else if (event.type === "mousedown") clicked = target.closest(PRESSED);
   };
   for (const kind of ["mousedown", "click", "dblclick"] as const) document.addEventListener(kind, handleMouse, true);
@@ -43,13 +45,13 @@ function keepKeysTogether(): void {
     key = event.key;
     if (key !== "Enter" && key !== " ") return;
     if (event.repeat) {
-      if (target !== pressed || target.matches(PRESSED)) drop(event);
+      if (target !== pressed || target.matches(PRESSED)) swallow(event);
     } else if (
       pressed?.matches(PRESSED) &&
       doesMore(pressed, target) &&
       event.timeStamp - pressedAt < DOUBLE_PRESS_MS
     ) {
-      drop(event);
+      swallow(event);
     } else [pressed, pressedAt] = [target, event.timeStamp];
   };
   document.addEventListener("keydown", handleKey, true);
@@ -58,9 +60,4 @@ function keepKeysTogether(): void {
 /** Whether a press on `target` would do more than repeat the one on `pressed`. */
 function doesMore(pressed: Element, target: Element): boolean {
   return !pressed.contains(target) || pressed.matches(PRESSED_ONCE);
-}
-
-function drop(event: Event): void {
-  event.preventDefault();
-  event.stopPropagation();
 }

@@ -4,6 +4,7 @@ import { actionLabel } from "../foundations/actionLabel.ts";
 import { iconCssUrl } from "../foundations/icons.ts";
 import { cssVars, flagAttr } from "../foundations/markup.ts";
 import { SKELETON_HOST_CLASS } from "../foundations/Skeleton.tsx";
+import { swallow } from "../interaction/swallow.ts";
 
 export interface TocRowProps {
   testId?: string;
@@ -79,8 +80,7 @@ export interface TocRowRenameInputProps {
 export function TocRowRenameInput({ value, onChange, onEnd, struck, testId, label }: TocRowRenameInputProps) {
   const handleKeyDown = (event: KeyboardEvent) => {
     if (event.nativeEvent.isComposing || (event.key !== "Enter" && event.key !== "Escape")) return;
-    event.preventDefault();
-    event.stopPropagation();
+    swallow(event);
     onEnd?.(event.key === "Escape");
   };
   return (

@@ -2,6 +2,7 @@ import { type ReactNode, type Ref, useId } from "react";
 import { EditableTitle, type EditableTitleHandle } from "../controls/EditableTitle.tsx";
 import { cssUrl, cssVars, flagAttr } from "../foundations/markup.ts";
 import { usePaper } from "../foundations/PaperContext.ts";
+import { swallow } from "../interaction/swallow.ts";
 import { type BookState, BookStatus } from "./BookStatus.tsx";
 
 /** A way to study the book, offered on its card. */
@@ -152,8 +153,7 @@ function BookCardActButton({ kind, testId, act, describedBy }: BookCardActButton
       aria-describedby={describedBy}
       onClick={(event) => {
         // The card around it is a link that opens the book.
-        event.preventDefault();
-        event.stopPropagation();
+        swallow(event);
         act.onClick();
       }}
     >

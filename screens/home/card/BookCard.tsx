@@ -3,6 +3,7 @@ import type { ShelfBook } from "#core/data/books/loadShelf.ts";
 import { useBookSpeaker } from "#core/speech/speaker/useBookSpeaker.ts";
 import type { EditableTitleHandle } from "#design/controls/EditableTitle.tsx";
 import { cssVars } from "#design/foundations/markup.ts";
+import { swallow } from "#design/interaction/swallow.ts";
 import { useInAppLink } from "#design/interaction/useInAppLink.ts";
 import { useLongPress } from "#design/interaction/useLongPress.ts";
 import type { BookCardActsProps } from "#design/shelf/BookCardInfo.tsx";
@@ -41,8 +42,7 @@ export function BookCard({ book, onDelete, onRename, mastery }: BookCardProps) {
 
   const dropClickOfLongPress = (event: MouseEvent) => {
     if (!longPress.didFire()) return;
-    event.preventDefault();
-    event.stopPropagation();
+    swallow(event);
     longPress.reset();
   };
   const deleteInTwoSteps = () => {

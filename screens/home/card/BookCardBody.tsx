@@ -11,11 +11,11 @@ import { Icon } from "#design/foundations/Icon.tsx";
 import { iconUrlFor } from "#design/foundations/icons.ts";
 import { cssVars, flagAttr } from "#design/foundations/markup.ts";
 import { PaperContext, usePaper } from "#design/foundations/PaperContext.ts";
+import { swallow } from "#design/interaction/swallow.ts";
 import { type BookCardActsProps, BookCardInfo } from "#design/shelf/BookCardInfo.tsx";
 import { isHexColor, makeCoverArt } from "#design/shelf/coverArt.ts";
 import { GeneratedCoverArt } from "#design/shelf/GeneratedCoverArt.tsx";
 import { useCover } from "#screens/common/useCover.ts";
-import { keepCardClosed } from "./BookCardHoverTabs.tsx";
 import { isBookNotReady } from "./isBookNotReady.ts";
 import { AudiobookBadge, SpeakerButton } from "./speaker/SpeakerButton.tsx";
 import { SpeakerPopover } from "./speaker/SpeakerPopover.tsx";
@@ -164,7 +164,7 @@ function BookCardDeleteConfirm({ onCancel }: { onCancel: () => void }) {
         data-testid="book-delete-cancel"
         className="book-card-confirm-cancel corvane-ia"
         onClick={(event) => {
-          keepCardClosed(event);
+          swallow(event);
           onCancel();
         }}
       >

@@ -1,4 +1,3 @@
-import type { MouseEvent } from "react";
 import { Link } from "react-router";
 import { useT } from "#core/base/locale/translate.ts";
 import { actionLabel } from "#design/foundations/actionLabel.ts";
@@ -49,10 +48,4 @@ export function BookCardHoverTabs({ bookId, title, armed, onDelete, onDisarm }: 
 
 export function bookSettingsHref(bookId: string): string {
   return `/books/${encodeURIComponent(bookId)}/settings`;
-}
-
-/** For buttons on a card, which is a link: their clicks must not open it. */
-export function keepCardClosed(event: MouseEvent): void {
-  event.preventDefault();
-  event.stopPropagation();
 }

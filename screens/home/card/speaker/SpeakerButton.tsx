@@ -3,8 +3,8 @@ import { type BookSpeaker, speakerState } from "#core/speech/speaker/useBookSpea
 import { bakedPercent, noVoiceText } from "#core/speech/speaker/useReaderAudioNotice.ts";
 import { iconUrlFor } from "#design/foundations/icons.ts";
 import { flagAttr } from "#design/foundations/markup.ts";
+import { swallow } from "#design/interaction/swallow.ts";
 import { BookCardInfoIcon } from "#design/shelf/BookCardInfo.tsx";
-import { keepCardClosed } from "../BookCardHoverTabs.tsx";
 import "./speaker.css";
 
 interface SpeakerProps {
@@ -29,7 +29,7 @@ export function SpeakerButton({ speaker }: SpeakerProps) {
       aria-label={title}
       aria-expanded={open}
       onClick={(event) => {
-        keepCardClosed(event);
+        swallow(event);
         toggleOpen();
       }}
     >

@@ -6,9 +6,9 @@ import { bakedPercent, goToVoices, noVoiceText } from "#core/speech/speaker/useR
 import { Button, type ButtonProps } from "#design/foundations/Button.tsx";
 import { Icon } from "#design/foundations/Icon.tsx";
 import { Skeleton } from "#design/foundations/Skeleton.tsx";
+import { swallow } from "#design/interaction/swallow.ts";
 import { useOutsideDismiss } from "#design/interaction/useOutsideDismiss.ts";
 import { Meter } from "#design/upload/UploadProgress.tsx";
-import { keepCardClosed } from "../BookCardHoverTabs.tsx";
 
 interface SpeakerProps {
   speaker: BookSpeaker;
@@ -29,7 +29,7 @@ export function SpeakerPopover({ speaker }: SpeakerProps) {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps clicks from the card, which is a link
     // biome-ignore lint/a11y/useKeyWithClickEvents: as above
-    <div ref={ref} className="speaker-popover" data-testid="speaker-popover" onClick={keepCardClosed}>
+    <div ref={ref} className="speaker-popover" data-testid="speaker-popover" onClick={swallow}>
       <View speaker={speaker} />
     </div>
   );
