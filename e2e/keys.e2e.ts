@@ -42,6 +42,10 @@ test("the words of a page are reached, looked up, marked and selected by keys al
   await page.locator('[data-word="früh"][data-kind="marked"]').waitFor();
   await press("Escape");
   await expect.poll(() => page.evaluate(() => document.activeElement?.localName)).toBe("main");
+  await page.locator('[data-instance="add-bookmark-btn"]').click();
+  await page.getByTestId("bookmark-label-input").waitFor();
+  await press("Escape");
+  await expect.poll(() => page.evaluate(() => document.activeElement?.localName)).toBe("main");
   await page.locator(".reader-content").click({ position: { x: 1, y: 1 } });
   await press("Tab", "Shift+Tab");
   await expect.poll(focused).toBe("Kapitel");

@@ -5,6 +5,18 @@ const TRAIL_LENGTH = 20;
 /** Hands the focus on to the part of it that had it last, which may have been drawn anew. */
 export const KEEPS_PLACE = { "data-keeps-place": "" };
 
+/** What has the focus because a mouse or a finger has pressed it. */
+let pressed: Element | null = null;
+
+/**
+ * What the focus goes back to when something that is about to open has closed again. Whoever presses with a mouse needs no
+ * way back: what was pressed would have a ring from the next key on, and that key would act on it.
+ */
+export function focusToReturn(): HTMLElement | null {
+  const { activeElement } = document;
+  return activeElement instanceof HTMLElement && activeElement !== pressed ? activeElement : null;
+}
+
 const isThere = (element: HTMLElement) =>
   element.isConnected && element.checkVisibility?.({ visibilityProperty: true }) !== false;
 
@@ -58,9 +70,9 @@ export function useFocusTrail(screen: string): void {
     const handleFocusIn = (event: FocusEvent) => {
       awaiting.disconnect();
       const target = event.target as HTMLElement;
+      pressed = usesKeys ? null : target;
       trail = usesKeys ? trail.filter((stop) => stop.isConnected).slice(1 - TRAIL_LENGTH) : [];
-      // Whoever presses with a mouse needs no way back, and the next key would act on what was pressed.
-      if (!usesKeys) return;
+      if (pressed) return;
       trail.push(target.closest<HTMLElement>("[data-keeps-place]") ?? target);
     };
     const handleFocusOut = ({ target, relatedTarget }: FocusEvent) => {

@@ -1,6 +1,7 @@
 import { type RefObject, useEffect, useRef, useState } from "react";
 import { focusableIn } from "./focusable.ts";
 import { useEscapeKey } from "./useEscapeKey.ts";
+import { focusToReturn } from "./useFocusTrail.ts";
 
 const openModals: HTMLElement[] = [];
 
@@ -23,7 +24,7 @@ function keepFocusInside(event: KeyboardEvent, modal: HTMLElement): void {
 export function useModalFocus(onEscape?: () => void): RefObject<HTMLDivElement | null> {
   const ref = useRef<HTMLDivElement>(null);
   // Once the modal is there, a field in it may have taken the focus already.
-  const [before] = useState(() => document.activeElement);
+  const [before] = useState(focusToReturn);
   useEffect(() => {
     const modal = ref.current;
     if (modal === null) return;
@@ -35,7 +36,7 @@ export function useModalFocus(onEscape?: () => void): RefObject<HTMLDivElement |
       document.removeEventListener("keydown", handleKeyDown);
       openModals.splice(openModals.indexOf(modal), 1);
       const lost = document.activeElement === document.body || modal.contains(document.activeElement);
-      if (lost && before instanceof HTMLElement && before.isConnected) before.focus({ preventScroll: true });
+      if (lost && before?.isConnected) before.focus({ preventScroll: true });
     };
   }, [before]);
   useEscapeKey(() => {
