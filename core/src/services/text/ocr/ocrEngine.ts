@@ -9,7 +9,7 @@ export interface Doubt {
 
 export interface OcrLine {
   text: string;
-  /** In pixels of the image that was read, which may be larger or smaller than the one given. */
+  /** Where it stands, in pixels of the image that was read, which may be larger or smaller than the one given. */
   bbox: { x0: number; y0: number; x1: number; y1: number };
   /** 0 to 100. */
   confidence: number;

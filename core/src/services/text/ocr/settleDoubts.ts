@@ -9,7 +9,7 @@ const FIRST_WORD = /^\p{L}+/u;
 const LAST_WORD = /\p{L}+(?=[-\u00AD\u2010]?$)/u;
 /** A capital within a sentence tells of a name, which may be like no other word. */
 const WITHIN_SENTENCE = /[\p{Ll},;]\s$/u;
-/** Shorter words are like too many others. */
+/** Only so long a word is taken for another one everywhere. Shorter ones are like too many others. */
 const LONG_WORD = /^\p{Ll}{6,}$/u;
 
 /** Small capitals, in which plays name their speakers, are read worst: "UrJOHN". Shorter words are like too many others. */
@@ -25,7 +25,7 @@ const LEAST_COUNT = 2;
 const UNSEEN = 0.2;
 /** Another reading is likely if it has so much of the chance of the one that was taken. */
 const LIKELY = 0.1;
-/** Beside what isn't a word, a word is believed with less. */
+/** Where what was read isn't a word, another reading that is one needs only so much. */
 const LIKELY_WORD = 0.01;
 
 /**

@@ -1,9 +1,9 @@
 import { inflateSync } from "fflate";
 import { UnpackedTooLargeError } from "../importErrors.ts";
 
-/** Leads to everything else in an EPUB. */
+/** The file that leads to everything else in an EPUB. */
 export const CONTAINER_PATH = "META-INF/container.xml";
-/** More than any book of the largest accepted size unpacks to. */
+/** An archive that says it unpacks to more isn't opened. No book of the largest accepted size does. */
 const MAX_UNPACKED_BYTES = 256 * 1024 * 1024;
 
 const END_RECORD = 0x06054b50;
@@ -15,7 +15,7 @@ const ENTRY_HEADER = 0x04034b50;
 const ENTRY_HEADER_BYTES = 30;
 const SIZES_FOLLOW = 8;
 const SIGNATURE_START = 0x50;
-/** Stands in place of a number that is kept in 64 bits elsewhere. Some writers do so for every file. */
+/** This stands in place of a number that is kept in 64 bits elsewhere, by some writers for every file. */
 const WIDE = 0xffffffff;
 const WIDE_COUNT = 0xffff;
 const WIDE_FIELD = 1;
@@ -27,7 +27,7 @@ interface ArchiveEntry {
   method: number;
   checksum: number;
   packedBytes: number;
-  /** As the archive says, which may be wrong. */
+  /** How large the file is once it is unpacked. The archive says so, and may be wrong. */
   unpackedBytes: number;
   headerStart: number;
 }
@@ -35,7 +35,7 @@ interface ArchiveEntry {
 export interface Archive {
   view: DataView;
   entries: ReadonlyMap<string, ArchiveEntry>;
-  /** By their paths as `comparablePath` makes them. */
+  /** The same entries, by their paths as `comparablePath` makes them. */
   comparable: ReadonlyMap<string, ArchiveEntry>;
 }
 
@@ -164,7 +164,7 @@ function findEndRecord(view: DataView): number {
   throw new Error("invalid zip data");
 }
 
-/** Undefined for an entry that is missing or can't be unpacked. */
+/** The bytes of an entry; undefined if it is missing or can't be unpacked. */
 export function unpackEntry(archive: Archive, path: string): Uint8Array | undefined {
   const entry = findEntry(archive, path);
   if (!entry) return undefined;
@@ -181,7 +181,7 @@ export function isIntact(archive: Archive, path: string, unpacked: Uint8Array): 
   return findEntry(archive, path)?.checksum === checksumOf(unpacked);
 }
 
-/** Each entry has many paths: of the items that name the same one only the first is kept. */
+/** The items without those that name an entry again, which may have many paths. */
 export function onceEach<Item extends { fullPath: string }>(archive: Archive, items: readonly Item[]): Item[] {
   const seen = new Set<ArchiveEntry | string>();
   return items.filter(({ fullPath }) => {
@@ -194,7 +194,7 @@ function findEntry({ entries, comparable }: Archive, path: string): ArchiveEntry
   return entries.get(path) ?? comparable.get(comparablePath(path));
 }
 
-/** Not every system that writes books tells capitals apart, or spells accents the same way. */
+/** The same text for all paths of an entry: not every system tells capitals apart, or spells accents the same way. */
 function comparablePath(path: string): string {
   return path.normalize().toLowerCase();
 }
@@ -216,7 +216,7 @@ const CHECKSUMS = Int32Array.from({ length: 256 }, (_, byte) => {
   return checksum;
 });
 const withZeroByte = (checksum: number) => (checksum >>> 8) ^ (CHECKSUMS[checksum & 0xff] as number);
-/** Of a byte that one, two or three others follow. */
+/** The checksums of a byte that one, two or three others follow. */
 const FOLLOWED_BY_ONE = CHECKSUMS.map(withZeroByte);
 const FOLLOWED_BY_TWO = FOLLOWED_BY_ONE.map(withZeroByte);
 const FOLLOWED_BY_THREE = FOLLOWED_BY_TWO.map(withZeroByte);

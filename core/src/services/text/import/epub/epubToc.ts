@@ -6,7 +6,7 @@ import { decodePath, type EpubPackage, folderOf, resolveEpubPath } from "./openE
 
 export interface EpubTocLink {
   title: string;
-  /** 1 for the outermost. */
+  /** How deep the entry lies in the contents, from 1 on. */
   level: number;
   path: string;
   /** The element inside the document, if the link names one. */
@@ -42,7 +42,7 @@ function readLinks(
   }
 }
 
-/** Walked through like a page, since titles may hold further elements. */
+/** The links of contents for older readers. They are walked through like a page, since titles may hold further elements. */
 function ncxToc(source: string): Link[] {
   const links: Link[] = [];
   const open: Link[] = [];

@@ -93,7 +93,7 @@ export function resolveEpubPath(folder: string, href: string): string {
   return decodePath(segments.join("/"));
 }
 
-/** With the slash at its end; empty for the root. */
+/** The folder of a path, with the slash at its end; empty for the root. */
 export function folderOf(path: string): string {
   return path.slice(0, path.lastIndexOf("/") + 1);
 }

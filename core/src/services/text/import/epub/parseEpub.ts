@@ -15,7 +15,7 @@ import { readTocLinks } from "./epubToc.ts";
 import { type EpubManifestItem, type EpubPackage, openEpub } from "./openEpub.ts";
 
 const MIN_EPUB_TEXT_CHARS = 200;
-/** A smaller picture is an ornament or a placeholder. */
+/** A cover has so many bytes at least. A smaller picture is an ornament or a placeholder. */
 const MIN_COVER_BYTES = 1024;
 
 const MOST_LOGGED = 20;

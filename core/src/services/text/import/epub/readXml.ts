@@ -41,7 +41,7 @@ export function textOf(element: XmlElement | undefined): string {
   return typeof text === "string" ? text.replace(/\s+/g, " ").trim() : "";
 }
 
-/** Empty when the element has no such attribute. */
+/** The value of an attribute; empty if the element doesn't have it. */
 export function attribute(element: XmlElement | undefined, name: string): string {
   const value = element?.[`@${name}`];
   return typeof value === "string" ? value : "";

@@ -18,7 +18,7 @@ const MOST_CELLS = 20;
 const FEWEST_TEXT_LINES = 6;
 const TEXT_LENGTH = 25;
 const LOWER_SHARE = 0.4;
-/** More lines than this that all begin with a capital are verse beside the name of its speaker. */
+/** If a cell has more lines and all begin with a capital, it is verse beside the name of its speaker. */
 const VERSE_LINES = 2;
 
 /** The room between one cell and the next. */

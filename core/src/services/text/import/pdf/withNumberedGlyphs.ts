@@ -15,12 +15,12 @@ const MARKS = [
 /** The Russian letters are the next ones that a Russian text uses, in their order, but at another place in each font. */
 const FIRST_OTHER = 260;
 const CAPITALS = 32;
-/** From the most frequent one on. */
+/** The Russian letters, from the most frequent one on. */
 const RUSSIAN_LETTERS = "оеаинтсрвлкмдпуяыьгзбчйхжшюцщэфъ";
 const LETTER = /[\p{L}\s]/gu;
-/** "H¬usern", "ôHello" */
+/** What no text has, but one that was read with the marks of another font: "H¬usern", "ôHello". */
 const ODD = /\p{L}[^\p{L}\s'’.,:;-]\p{L}|\p{Ll}\p{Lu}/gu;
-/** Of a text, so many characters are blanks at least. */
+/** So many characters of a text are blanks at least. */
 const LEAST_BLANKS = 0.05;
 
 /**
