@@ -104,6 +104,7 @@ async function noteTry(
   const [row] = await tx.queryAll<{ rev: number }>("SELECT rev FROM hybrid_ink WHERE id = ?", [id]);
   if (row?.rev !== rev) return false;
   await tx.run("UPDATE hybrid_ink SET body = ? WHERE id = ?", [JSON.stringify(merged), id]);
+  // `onLatest` may send this write again, which has to know it then.
   Object.assign(write, { sent: bodyOf(merged) }, theirs && { seen: theirs });
   await tx.run(
     `UPDATE outbox SET payload = json_set(payload, '$.sent', json(?), '$.seen', json(?)) WHERE ${ofUnsentMark("?")}`,
