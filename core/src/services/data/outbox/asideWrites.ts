@@ -4,7 +4,7 @@ import { asideDomain, OF_OWNER } from "./Outbox.ts";
 
 /**
  * Sets aside what an account could not send yet, with the rows that it changes: nobody else sees or sends it until its
- * reader comes back. To be called before the mirror is emptied.
+ * reader comes back.
  */
 export async function setWritesAside(tx: TransactionHandle, accountId: string): Promise<void> {
   const aside = asideDomain(accountId);
