@@ -24,7 +24,7 @@ import { editedFields, mergeEdits } from "../outbox/mergeEdits.ts";
 import { askBesideDeletes } from "../outbox/pendingWrites.ts";
 import { loadSqliteHost } from "../sqlite/loadSqliteHost.ts";
 import { type NoteRow, noteFromRow, readNoteRow, upsertNotes } from "./noteRows.ts";
-import { noteWrites } from "./noteWrites.ts";
+import { editablePart, noteWrites } from "./noteWrites.ts";
 
 const notesTable: MirroredTable<Note, NoteRow> = {
   name: "hybrid_notes",
@@ -72,7 +72,7 @@ export const HybridNotesRepository = {
       // If the note was deleted on another computer while it was written on, the change brings it back.
       const stored = row ? noteFromRow(row) : shown && { ...shown, id: rowId };
       if (!stored) throw new Error(`hybrid notes: cannot update unknown id ${id}`);
-      const seen: Note = { ...stored, ...(shown && { note: shown.note, title: shown.title, color: shown.color }) };
+      const seen: Note = { ...stored, ...(shown && editablePart(shown)) };
       const changed = mergeEdits<Note>(stored, { ...stored, ...patch }, editedFields(seen, patch));
       changed.updatedAt = new Date().toISOString();
       await upsertNotes(tx, [changed]);

@@ -74,18 +74,20 @@ async function mergeInto(
   checkSession();
   if (!theirs) return makeAnew(noteId, { ...seen, ...body });
   if (!colorBefore) await keep({ colorBefore: theirs.color });
+  const hasArrived = (text: "note" | "title") => holds(theirs[text], body[text]) && !holds(seen[text], body[text]);
   // Whether the field was sent before and somebody has written on or chosen again since. Such a field stays as it is.
-  const isWrittenOn = (field: keyof NoteUpdateBody) =>
-    field === "color"
-      ? theirs.color !== (colorBefore ?? theirs.color)
-      : holds(theirs[field], body[field]) && !holds(seen[field], body[field]);
-  const edited = editedFields(textsOf(seen), body).filter((field) => !isWrittenOn(field));
+  const isSettled: Record<keyof NoteUpdateBody, boolean> = {
+    note: hasArrived("note"),
+    title: hasArrived("title"),
+    color: theirs.color !== (colorBefore ?? theirs.color),
+  };
+  const edited = editedFields(editablePart(seen), body).filter((field) => !isSettled[field]);
   const isLost = (field: "note" | "title") => edited.includes(field) && !holds(body[field], theirs[field]);
   if (unseenTexts(theirs, seen).some(isLost)) await keepBeside(theirs);
   checkSession();
   const merged = mergeEdits<Note>(theirs, { ...theirs, ...body }, edited);
-  await NotesApi.update(noteId, textsOf(merged), theirs);
-  if (editedFields(textsOf(seen), textsOf(theirs)).length > 0) await learnMerged(merged, body, edited);
+  await NotesApi.update(noteId, editablePart(merged), theirs);
+  if (editedFields(editablePart(seen), editablePart(theirs)).length > 0) await learnMerged(merged, body, edited);
 }
 
 async function deleteAsSeen(write: NoteWrite, keep: Parameters<typeof ofNote.send>[1]): Promise<void> {
@@ -102,7 +104,8 @@ async function deleteAsSeen(write: NoteWrite, keep: Parameters<typeof ofNote.sen
   tellAccountNews(theirs.bookId);
 }
 
-function textsOf({ note, title, color }: Note): Required<NoteUpdateBody> {
+/** What a reader can change of a note. */
+export function editablePart({ note, title, color }: Note): Required<NoteUpdateBody> {
   return { note, title, color };
 }
 
@@ -141,7 +144,7 @@ async function learnMerged(merged: Note, body: NoteUpdateBody, edited: string[])
   await host.transaction(async (tx) => {
     const row = await readNoteRow(tx, merged.id);
     const isChangedAgain =
-      !row || editedFields(textsOf(noteFromRow(row)), body).some((field) => edited.includes(field));
+      !row || editedFields(editablePart(noteFromRow(row)), body).some((field) => edited.includes(field));
     if (!isChangedAgain) await upsertNotes(tx, [merged]);
   });
   tellAccountNews(merged.bookId);
