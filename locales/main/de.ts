@@ -213,7 +213,7 @@ const de: MainCatalog = {
     emptyFile: "Die Datei ist leer oder enthält nur Leerzeichen",
     failed: "Hochladen fehlgeschlagen",
     duplicate: "Dieses Buch steht schon in deinem Regal.",
-    damaged: "Diese Datei ist beschädigt. Vielleicht fehlt ein Teil des Buches.",
+    damaged: "Diese Datei ist nicht ganz lesbar. Vielleicht fehlt ein Teil des Buches.",
     errors: {
       internal: "Auf unserer Seite ist ein Fehler aufgetreten. Bitte versuchen Sie es erneut.",
       noTextFound: "In dieser Datei steckt kein Text – auch nicht in den Seitenbildern.",

@@ -213,7 +213,7 @@ const en = {
     emptyFile: "File is empty or contains only whitespace",
     failed: "Upload failed",
     duplicate: "This book is already on your shelf.",
-    damaged: "This file is damaged. Part of the book may be missing.",
+    damaged: "Some of this file can't be read. Part of the book may be missing.",
     errors: {
       internal: "Something went wrong on our end. Please try again.",
       noTextFound: "No text found in this file, not even in the page images.",

@@ -214,7 +214,7 @@ const es: MainCatalog = {
     emptyFile: "El archivo está vacío o solo contiene espacios",
     failed: "Error al subir el libro",
     duplicate: "Este libro ya está en tu estantería.",
-    damaged: "Este archivo está dañado. Puede que falte una parte del libro.",
+    damaged: "Este archivo no se puede leer del todo. Puede que falte una parte del libro.",
     errors: {
       internal: "Ha ocurrido un error de nuestro lado. Por favor, inténtalo de nuevo.",
       noTextFound: "No hay texto en este archivo, ni siquiera en las imágenes de sus páginas.",

@@ -217,7 +217,7 @@ const it: MainCatalog = {
     emptyFile: "Il file è vuoto o contiene solo spazi",
     failed: "Caricamento non riuscito",
     duplicate: "Questo libro è già nella tua libreria.",
-    damaged: "Questo file è danneggiato. Potrebbe mancare una parte del libro.",
+    damaged: "Questo file non è del tutto leggibile. Potrebbe mancare una parte del libro.",
     errors: {
       internal: "Qualcosa è andato storto da parte nostra. Riprova.",
       noTextFound: "In questo file non c’è testo, nemmeno nelle immagini delle pagine.",

@@ -212,7 +212,7 @@ const nl: MainCatalog = {
     emptyFile: "Bestand is leeg of bevat alleen spaties",
     failed: "Upload mislukt",
     duplicate: "Dit boek staat al in je boekenkast.",
-    damaged: "Dit bestand is beschadigd. Misschien ontbreekt een deel van het boek.",
+    damaged: "Dit bestand is niet helemaal leesbaar. Misschien ontbreekt een deel van het boek.",
     errors: {
       internal: "Er is iets misgegaan aan onze kant. Probeer het opnieuw.",
       noTextFound: "Geen tekst gevonden in dit bestand, ook niet in de afbeeldingen.",

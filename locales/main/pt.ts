@@ -213,7 +213,7 @@ const pt: MainCatalog = {
     emptyFile: "O arquivo está vazio ou só tem espaços em branco",
     failed: "Falha no envio",
     duplicate: "Este livro já está na tua estante.",
-    damaged: "Este arquivo está danificado. Pode faltar uma parte do livro.",
+    damaged: "Este arquivo não pode ser lido por inteiro. Pode faltar uma parte do livro.",
     errors: {
       internal: "Ocorreu um erro do nosso lado. Por favor, tente novamente.",
       noTextFound: "Não há texto neste arquivo, nem mesmo nas imagens das páginas.",

@@ -208,7 +208,7 @@ const zhHK: MainCatalog = {
     emptyFile: "檔案是空的,或者只有空白字元",
     failed: "上傳失敗",
     duplicate: "這本書已經在你的書架上。",
-    damaged: "這個檔案已損壞，書中可能缺少一部分內容。",
+    damaged: "這個檔案有部分無法讀取，書中可能缺少一部分內容。",
     errors: {
       internal: "我們這邊出了點問題，請重試。",
       noTextFound: "檔案裏找不到文字，連頁面圖片裏也沒有。",

@@ -208,7 +208,7 @@ const zh: MainCatalog = {
     emptyFile: "文件是空的或只有空白字符",
     failed: "上传失败",
     duplicate: "这本书已经在你的书架上了。",
-    damaged: "这个文件已损坏，书中可能缺少一部分内容。",
+    damaged: "这个文件有部分无法读取，书中可能缺少一部分内容。",
     errors: {
       internal: "我们这边出了点问题，请重试。",
       noTextFound: "这个文件里没有找到文字，页面图片里也没有。",
