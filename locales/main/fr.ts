@@ -214,7 +214,7 @@ const fr: MainCatalog = {
     emptyFile: "Le fichier est vide ou ne contient que des espaces",
     failed: "Échec de l'import",
     duplicate: "Ce livre est déjà dans votre bibliothèque.",
-    damaged: "Ce fichier n’est pas entièrement lisible. Il manque peut-être une partie du livre.",
+    damaged: "Ce fichier n'est pas entièrement lisible. Il manque peut-être une partie du livre.",
     errors: {
       internal: "Une erreur s'est produite de notre côté. Veuillez réessayer.",
       noTextFound: "Aucun texte dans ce fichier, pas même dans les images des pages.",
