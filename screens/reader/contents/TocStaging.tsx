@@ -1,6 +1,6 @@
+import { onOneLine } from "#core/base/language/onOneLine.ts";
 import { useT } from "#core/base/locale/translate.ts";
 import { useTocEditStore } from "#core/reader/contents/useTocEditStore.ts";
-import { onOneLine } from "#core/text/sentences/onOneLine.ts";
 import { iconUrlFor } from "#design/foundations/icons.ts";
 import { TocStageBar } from "#design/reader/TocStageBar.tsx";
 import { useAnchoredPlacement } from "../page/useAnchoredPlacement.ts";

@@ -1,4 +1,5 @@
 import { type RefObject, useEffect } from "react";
+import { onOneLine } from "#core/base/language/onOneLine.ts";
 import { useT } from "#core/base/locale/translate.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { InkMark } from "#core/data/backend/records/ink.ts";
@@ -12,7 +13,6 @@ import { charDiff } from "#core/study/lookup/charDiff.ts";
 import { openWordCard } from "#core/study/lookup/wordCard.ts";
 import type { Rect } from "#core/text/pages/pageGeometry.ts";
 import { type Page, pagePassage, pageRawToDisplay } from "#core/text/pages/pages.ts";
-import { onOneLine } from "#core/text/sentences/onOneLine.ts";
 import type { InkRecall } from "#design/ink/InkRecallLayer.tsx";
 import { toWindow } from "../ink/inkLayerGeometry.ts";
 import type { RectsByMark } from "../ink/useInkMarkRects.ts";

@@ -1,3 +1,4 @@
+import { onOneLine } from "#core/base/language/onOneLine.ts";
 import { NotesApi } from "../backend/NotesApi.ts";
 import { onlyOnce } from "../backend/onlyOnce.ts";
 import type { Note, NoteColor, NoteCreateBody, NoteUpdateBody } from "../backend/records/notes.ts";
@@ -109,18 +110,15 @@ export function editablePart({ note, title, color }: Note): Required<NoteUpdateB
   return { note, title, color };
 }
 
-/** The texts that somebody has written on another computer since. */
+/** The texts that somebody has written on another computer since. A backend may trim what it stores. */
 function unseenTexts(theirs: Note, seen: Note): ("note" | "title")[] {
-  return (["note", "title"] as const).filter((field) => theirs[field] && plain(theirs[field]) !== plain(seen[field]));
+  return (["note", "title"] as const).filter(
+    (field) => theirs[field] && onOneLine(theirs[field]) !== onOneLine(seen[field]),
+  );
 }
 
 function holds(text = "", part = ""): boolean {
-  return plain(text).includes(plain(part));
-}
-
-/** The text as it can be compared, since a backend may trim what it stores. */
-function plain(text: string): string {
-  return text.replace(/\s+/g, " ").trim();
+  return onOneLine(text).includes(onOneLine(part));
 }
 
 /** Keeps another computer's version of a note as a note of its own. With this request id, a repeat does no harm. */

@@ -1,9 +1,9 @@
+import { onOneLine } from "#core/base/language/onOneLine.ts";
 import { isSameWord } from "#core/base/language/words.ts";
 import type { InkKind } from "#core/data/backend/records/ink.ts";
 import type { RecallKind } from "#core/data/backend/records/preferences.ts";
 import type { VocabularyEntry } from "#core/data/backend/records/vocabulary.ts";
 import { type Page, pagePassage } from "#core/text/pages/pages.ts";
-import { onOneLine } from "#core/text/sentences/onOneLine.ts";
 import { sentenceDisplayEnd } from "#core/text/sentences/sentences.ts";
 import type { DisplayRange } from "../ink/inkRange.ts";
 

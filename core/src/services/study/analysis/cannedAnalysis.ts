@@ -1,6 +1,6 @@
+import { onOneLine } from "#core/base/language/onOneLine.ts";
 import { isUiLocale } from "#core/base/locale/uiLocales.ts";
 import type { AnalyzedSentence } from "#core/reader/readerState.ts";
-import { onOneLine } from "#core/text/sentences/onOneLine.ts";
 import { DEMO_SENTENCE } from "./demoSentence.ts";
 
 /** The analysis that comes with the program: of the demo sentence, wherever its lines break. Null for any other text. */

@@ -1,8 +1,8 @@
+import { onOneLine } from "#core/base/language/onOneLine.ts";
 import { tWithMessages } from "#core/base/locale/messages.ts";
 import { useLocaleStore } from "#core/base/locale/useLocaleStore.ts";
 import { useReaderStore } from "#core/reader/useReaderStore.ts";
 import { textsAround } from "#core/text/pages/pages.ts";
-import { onOneLine } from "#core/text/sentences/onOneLine.ts";
 import { sanitizeSentence } from "#core/text/sentences/sanitizeSentence.ts";
 import { sentenceOfPassage } from "#core/text/sentences/sentenceOfPassage.ts";
 import { requireLLM } from "../llm/call/requireLLM.ts";

@@ -1,6 +1,6 @@
+import { onOneLine } from "#core/base/language/onOneLine.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { AnalyzedSentence } from "#core/reader/readerState.ts";
-import { onOneLine } from "#core/text/sentences/onOneLine.ts";
 import { requireLLM } from "../llm/call/requireLLM.ts";
 import { isConfigPlausible } from "../llm/config/translationConfig.ts";
 import { llmAnalyze } from "../llm/prompts/llmAnalyze.ts";

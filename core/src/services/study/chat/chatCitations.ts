@@ -1,5 +1,5 @@
+import { onOneLine } from "#core/base/language/onOneLine.ts";
 import { buildClassifiedParagraphsFromSentences } from "#core/text/paragraphs/classifiedParagraphs.ts";
-import { onOneLine } from "#core/text/sentences/onOneLine.ts";
 import { sanitizeSentence } from "#core/text/sentences/sanitizeSentence.ts";
 import { type SentenceRecord, sentenceRawEnd, sentencesOfPage } from "#core/text/sentences/sentences.ts";
 import type { SentenceReader } from "#core/text/storage/SentenceReader.ts";

@@ -1,10 +1,10 @@
+import { onOneLine } from "#core/base/language/onOneLine.ts";
 import type { VocabularyCreateBody } from "#core/data/backend/records/vocabulary.ts";
 import { wordKey } from "#core/data/vocabulary/wordForms.ts";
 import type { LookupResult } from "#core/reader/readerState.ts";
 import type { Page } from "#core/text/pages/pages.ts";
 import { splitWordTokens } from "#core/text/paragraphs/wordTokens.ts";
 import { authorsText } from "#core/text/sentences/authorsMarks.ts";
-import { onOneLine } from "#core/text/sentences/onOneLine.ts";
 import { sentenceContaining } from "#core/text/sentences/sentenceContaining.ts";
 import { lookupContextSentences } from "#core/text/sentences/sentenceContext.ts";
 import { displayToRawOffset } from "#core/text/sentences/sentences.ts";

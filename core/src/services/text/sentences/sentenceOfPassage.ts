@@ -1,4 +1,4 @@
-import { onOneLine } from "./onOneLine.ts";
+import { onOneLine } from "#core/base/language/onOneLine.ts";
 import { sanitizeSentence } from "./sanitizeSentence.ts";
 import { segmentSentences } from "./segmentSentences.ts";
 

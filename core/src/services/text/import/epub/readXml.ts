@@ -1,5 +1,6 @@
 import { decodeHTML } from "entities";
 import { XMLParser } from "fast-xml-parser";
+import { onOneLine } from "#core/base/language/onOneLine.ts";
 
 /** An element with its attributes under "@name", its own text under "#text" and its children under their names. */
 export interface XmlElement {
@@ -38,7 +39,7 @@ export function childOf(parent: XmlElement | undefined, ...path: string[]): XmlE
 
 export function textOf(element: XmlElement | undefined): string {
   const text = element?.["#text"];
-  return typeof text === "string" ? text.replace(/\s+/g, " ").trim() : "";
+  return typeof text === "string" ? onOneLine(text) : "";
 }
 
 /** The value of an attribute; empty if the element doesn't have it. */
