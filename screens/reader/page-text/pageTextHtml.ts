@@ -73,7 +73,7 @@ function tappableText(passage: ParagraphText, text: PageText, markedOnly: boolea
     const initial = start < initialLength ? initialLength : 0;
     const isWord = text.hasWords && isWordToken(token);
     const rest = escapeHtml(drawn.slice(Math.max(start, initial), end));
-    const shown = initial > 0 ? withInitial(escapeHtml(drawn.slice(0, initial)), rest, isWord) : rest;
+    const shown = initial > 0 ? withInitial(escapeHtml(drawn.slice(0, initial)), rest, isWord ? token : "") : rest;
     const at = pageDisplayStart + start;
     const colour = isWord ? colours?.find((word) => word.start <= at && at < word.end)?.category : undefined;
     html += isWord ? wordElement(token, shown, at, text, markedOnly, colour) : shown;
@@ -82,9 +82,10 @@ function tappableText(passage: ParagraphText, text: PageText, markedOnly: boolea
 }
 
 /** A word is heard in one piece: by the style sheet, since any text here would count as the page's. */
-function withInitial(initial: string, rest: string, isWord: boolean): string {
+function withInitial(initial: string, rest: string, word: string): string {
   const html = `<span class="el-drop-cap">${initial}</span>${rest}`;
-  return isWord && rest ? `<span class="el-initial-word" aria-hidden="true">${html}</span>` : html;
+  if (!word || !rest) return html;
+  return `<span class="el-heard" data-heard="${escapeHtml(word)}"></span><span aria-hidden="true">${html}</span>`;
 }
 
 function wordElement(
