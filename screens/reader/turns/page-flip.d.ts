@@ -33,7 +33,6 @@ declare module "page-flip/dist/js/page-flip.module.js" {
     set render(render: FlipRender);
     loadFromHTML(pages: HTMLElement[]): void;
     flipNext(corner: "top" | "bottom"): void;
-    flipPrev(corner: "top" | "bottom"): void;
     startUserTouch(point: Point): void;
     userMove(point: Point, isTouch: boolean): void;
     userStop(point: Point): void;
