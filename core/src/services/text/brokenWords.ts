@@ -114,7 +114,7 @@ function compoundsOf(start: string, { counts }: BookWords): number {
 }
 
 /** The letters at the end of a line, before its hyphen, and those at the beginning of the next one. */
-export function halvesOf(line: string, next: string): [start: string, end: string] {
+function halvesOf(line: string, next: string): [start: string, end: string] {
   const start = /\p{L}+(?=.$)/u.exec(line.slice(-LONGEST_WORD))?.[0] ?? "";
   const end = /^\p{L}+/u.exec(next)?.[0] ?? "";
   return [start.toLowerCase(), end.toLowerCase()];
