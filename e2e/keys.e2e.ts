@@ -93,8 +93,8 @@ function focusFault(): string | undefined {
     return seen && (focused.contains(seen) || seen.contains(focused));
   });
   if (!isSeen) return `${name} is out of sight`;
-  // A field has its cursor, and what holds others needs no ring.
-  const needsNone = focused.matches('input, textarea, main, [tabindex="-1"]:is(aside, section, div)');
+  // A field has its cursor or a darker line, and what holds others needs no ring.
+  const needsNone = focused.matches('input, textarea, select, main, [tabindex="-1"]:is(aside, section, div)');
   return needsNone || getComputedStyle(focused).outlineStyle !== "none" ? undefined : `${name} has no ring`;
 }
 
@@ -226,4 +226,25 @@ test("by keys alone: in, a book uploaded, read, noted, corrected, divided, asked
   await press("Enter");
   await byId("login-guest").waitFor();
   await Promise.all([model.close(), backend.close()]);
+});
+
+test("in a window enlarged four times, nothing hides what the keys lead to", async () => {
+  const { program, addLocalBook, backend } = await startWithBooks();
+  const { page } = program;
+  const { press } = keyboardOf(page);
+  await page.setViewportSize({ width: 320, height: 256 });
+  const bookId = addLocalBook("Fischer", TEXT, {}, "de");
+  const views = [
+    { path: "/", shown: "book-card-title", last: "book-delete-btn" },
+    { path: `/books/${bookId}/settings`, shown: "book-meta-language", last: "book-meta-language" },
+  ];
+  for (const { path, shown, last } of views) {
+    await page.goto(new URL(path, page.url()).href);
+    await page.getByTestId(shown).waitFor();
+    const isAtLast = () => page.evaluate((id) => (document.activeElement as HTMLElement).dataset.testid === id, last);
+    let presses = 0;
+    for (; !(await isAtLast()); presses += 1) await press("Tab");
+    for (; presses > 1; presses -= 1) await press("Shift+Tab");
+  }
+  await backend.close();
 });
