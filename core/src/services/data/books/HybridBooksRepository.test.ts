@@ -158,6 +158,14 @@ test("the shelf joins the account's books with those of this computer", async ()
   expect(await repository.loadShelf(query)).toMatchObject({ books: [] });
 });
 
+test("a book whose title has a letter with millions of marks doesn't hold up the shelf", async () => {
+  const endless = `Z${"\u0301\u0323".repeat(1_000_000)}`;
+  await createLocalOnly({ ...localBook, title: endless, author: endless }, "ann");
+  backend.answers[`GET ${PATH}`] = { books: [{ ...cloudCard, title: endless }], total: 1, languageCounts: [] };
+  const { books } = await repository.loadShelf(query);
+  expect(books.map(({ title, author = "" }) => Math.max(title.length, author.length) < 5000)).toEqual([true, true]);
+});
+
 test("over all pages every book stands exactly once, whatever a backend hands out at a time", async () => {
   const cloudCards = Array.from({ length: 20 }, (_, n) => ({ ...cloudCard, id: `b${n}`, title: `Livre ${n % 4}` }));
   backend.answers[`GET ${PATH}`] = () => {

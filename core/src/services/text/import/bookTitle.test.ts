@@ -16,4 +16,5 @@ test("a long title is cut between characters as the reader sees them", () => {
   const family = "👨‍👩‍👧";
   expect(cleanBookTitle(family.repeat(200))).toBe(family.repeat(200));
   expect(cleanBookTitle(`${family.repeat(198)} ${family.repeat(9)}`)).toBe(`${family.repeat(198)}…`);
+  expect(cleanBookTitle(`Z${"\u0301\u0323".repeat(1_000_000)}`).length).toBeLessThan(5000);
 });

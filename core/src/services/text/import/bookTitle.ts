@@ -1,3 +1,4 @@
+import { drawableName } from "#core/base/language/drawableName.ts";
 import type { ParsedBook } from "./parsedBook.ts";
 
 const TITLE_MAX_CHARS = 200;
@@ -29,7 +30,8 @@ function normalizeTitleText(text: string | null | undefined): string {
     .trim();
 }
 
-function truncateTitle(title: string): string {
+function truncateTitle(whole: string): string {
+  const title = drawableName(whole);
   let count = 0;
   let lastKept = 0;
   for (const { index } of graphemes.segment(title)) {

@@ -1,4 +1,5 @@
 import { bookLanguageOf, detectIso3 } from "#core/base/language/detectLanguage.ts";
+import { drawableName } from "#core/base/language/drawableName.ts";
 import type { TocEntry } from "#core/data/backend/records/books.ts";
 import { coverColorFromText } from "#core/data/books/coverColorFromText.ts";
 import { resolveBookToc } from "../chapters/detectToc.ts";
@@ -67,9 +68,10 @@ async function readFile(file: File): Promise<ParsedBook> {
 function describeBook({ setApart, ...parsed }: ParsedBook, finish: (stage: ImportStage) => void): ImportedBook {
   const { text } = parsed;
   const iso3 = detectIso3(text, parsed.declaredLanguage);
-  const toc = hasMoreLines(text, MOST_SEARCHED_LINES)
+  const found = hasMoreLines(text, MOST_SEARCHED_LINES)
     ? (parsed.toc ?? [])
     : resolveBookToc(text, parsed.toc, iso3, setApart);
+  const toc = found.map((entry) => ({ ...entry, title: drawableName(entry.title) }));
   finish("described");
   const contentHash = computeContentHash(text);
   const coverColor = coverColorFromText(text);

@@ -2,6 +2,7 @@ import { analytics } from "#core/base/analytics/analytics.ts";
 import { Milestone } from "#core/base/analytics/analyticsEvents.ts";
 import { HttpError } from "#core/base/http/HttpError.ts";
 import { serverErrorText } from "#core/base/http/serverErrorText.ts";
+import { drawableName } from "#core/base/language/drawableName.ts";
 import type { Translate } from "#core/base/locale/translate.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import type { OcrProgress } from "#core/base/registry/platform.ts";
@@ -124,7 +125,7 @@ async function readBook(
       coverColor,
       isDamaged,
       title: known.title || resolveBookTitle(file, book, translate("upload.untitled")),
-      author: known.author || book.author || null,
+      author: drawableName(known.author || book.author || "") || null,
       isbn: book.isbn ?? null,
       cover: known.cover ?? book.cover ?? null,
     };

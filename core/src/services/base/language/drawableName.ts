@@ -1,0 +1,10 @@
+/** Twice as much as two hundred emoji take. */
+const MOST_UNITS = 3000;
+
+/**
+ * The title of a book or a chapter, or somebody's name, as far as the window draws it at once. A single letter can carry
+ * millions of marks, and would hold up every screen that shows it.
+ */
+export function drawableName(name: string): string {
+  return name.length > MOST_UNITS ? name.slice(0, MOST_UNITS).replace(/[\uD800-\uDBFF]$/, "") : name;
+}
