@@ -163,7 +163,8 @@ test("a book whose title has a letter with millions of marks doesn't hold up the
   await createLocalOnly({ ...localBook, title: endless, author: endless }, "ann");
   backend.answers[`GET ${PATH}`] = { books: [{ ...cloudCard, title: endless }], total: 1, languageCounts: [] };
   const { books } = await repository.loadShelf(query);
-  expect(books.map(({ title, author = "" }) => Math.max(title.length, author.length) < 5000)).toEqual([true, true]);
+  expect(books).toHaveLength(2);
+  expect(books.map(({ title, author }) => title + author).join("").length).toBeLessThan(15_000);
 });
 
 test("over all pages every book stands exactly once, whatever a backend hands out at a time", async () => {

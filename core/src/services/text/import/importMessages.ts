@@ -5,8 +5,8 @@ import { coverColorFromText } from "#core/data/books/coverColorFromText.ts";
 import { resolveBookToc } from "../chapters/detectToc.ts";
 import { type FromEnrichmentWorker, postSentences } from "../enrichment/enrichmentMessages.ts";
 import { computeContentHash } from "./computeContentHash.ts";
-import { fileExtensionOf } from "./fileTypes.ts";
-import { EmptyTextError, NoTextFoundError, type PostedError } from "./importErrors.ts";
+import { fileExtensionOf, MAX_UPLOAD_BYTES } from "./fileTypes.ts";
+import { EmptyTextError, NoTextFoundError, type PostedError, UnpackedTooLargeError } from "./importErrors.ts";
 import type { ParsedBook } from "./parsedBook.ts";
 import { parseFile } from "./parseFile.ts";
 import { parsePdf } from "./pdf/parsePdf.ts";
@@ -37,6 +37,8 @@ export interface ImportedBook extends ParsedBook {
 const MOST_LINES = 10_000_000;
 /** In more lines chapters aren't looked for: that would fill the memory, as a hundred megabytes of short ones do. */
 const MOST_SEARCHED_LINES = 3_000_000;
+/** More than the largest dictionary lists. A file of a megabyte can unpack to millions, which no window can show. */
+const MOST_CHAPTERS = 100_000;
 
 /** The worker's whole work. */
 export async function answerImportMessage(
@@ -47,6 +49,8 @@ export async function answerImportMessage(
     const parsed = message.kind === "parsed" ? message.parsed : await readFile(message.file);
     const finish = (stage: ImportStage) => post({ kind: "stage", stage });
     if (parsed.text.trim() === "") throw new EmptyTextError("the file holds no text");
+    if (parsed.text.length > MAX_UPLOAD_BYTES)
+      throw new UnpackedTooLargeError("the text is longer than any file may be");
     if (hasMoreLines(parsed.text, MOST_LINES)) throw new Error("the text has too many lines");
     finish("parsed");
     const bytes = new TextEncoder().encode(parsed.text);
@@ -71,7 +75,7 @@ function describeBook({ setApart, ...parsed }: ParsedBook, finish: (stage: Impor
   const found = hasMoreLines(text, MOST_SEARCHED_LINES)
     ? (parsed.toc ?? [])
     : resolveBookToc(text, parsed.toc, iso3, setApart);
-  const toc = found.map((entry) => ({ ...entry, title: drawableName(entry.title) }));
+  const toc = found.slice(0, MOST_CHAPTERS).map((entry) => ({ ...entry, title: drawableName(entry.title) }));
   finish("described");
   const contentHash = computeContentHash(text);
   const coverColor = coverColorFromText(text);
