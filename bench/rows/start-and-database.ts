@@ -68,7 +68,10 @@ export async function rows(): Promise<Row[]> {
 
   const media = await UnwatchedPage.during(program, (page) =>
     page.evaluate(async (size) => {
-      const address = await corvane.covers.save("local_bench", new Uint8Array(size), "png");
+      // Only a picture is served: this one says that it is a PNG of one point.
+      const picture = new Uint8Array(size);
+      picture.set([137, 80, 78, 71, 13, 10, 26, 10, 0, 0, 0, 13, 73, 72, 68, 82, 0, 0, 0, 1, 0, 0, 0, 1]);
+      const address = await corvane.covers.save("local_bench", picture, "png");
       const startedAt = performance.now();
       const read = (await (await fetch(address)).arrayBuffer()).byteLength;
       if (read !== size) throw new Error(`read ${read} bytes`);
