@@ -1,5 +1,5 @@
 import { endsSentence } from "../sentences/lines.ts";
-import { type Line, type LineIndex, nextText, standsAlone } from "./lineIndex.ts";
+import { areChapters, FEWEST_CHAPTERS, type Line, type LineIndex, nextText, standsAlone } from "./lineIndex.ts";
 
 const BODY_RUN_LINES = 3;
 const BODY_RUN_CHARS = 50;
@@ -8,11 +8,8 @@ const BODY_WITHIN_LINES = 20;
 const HEADING_MAX_CHARS = 40;
 /** At most so many titles stand above the same text, such as "The Siblings", "The Captain" and "In 1647". */
 const MOST_TITLES_TOGETHER = 3;
-const FEWEST_PARTS = 3;
 /** Chapters have at least so many letters on average. Lines that follow one another faster belong to lists and poems. */
 const SHORTEST_CHAPTERS = 1500;
-/** Chapters are spread over at least so much of the text. What lies closer together is its title page. */
-const LEAST_COVERED_SHARE = 0.1;
 const STOP = /[.…]$/;
 
 /** A title in a script without capitals, which is told by having no marks. */
@@ -21,8 +18,7 @@ const WITHOUT_CAPITALS = /^[\p{Lo}\p{Lm}\p{M}\p{N}\s・〔〕]*\p{Lo}[\p{Lo}\p{L
 /** Short lines with a capital and free space around them, each followed by running text. */
 export function detectIsolatedTitles(index: LineIndex): Line[] {
   const titles = isolatedTitles(index);
-  const covered = (titles.at(-1)?.charOffset ?? 0) - (titles[0]?.charOffset ?? 0);
-  return covered < (index.lines.at(-1)?.charOffset ?? 0) * LEAST_COVERED_SHARE ? [] : titles;
+  return areChapters(titles, index.lines) ? titles : [];
 }
 
 function isolatedTitles(index: LineIndex): Line[] {
@@ -95,7 +91,7 @@ function titlesOfParts(lines: readonly Line[]): Line[] {
   const parts = groups.filter(
     (group) => group.length > 1 && group.length <= MOST_TITLES_TOGETHER && group.every(isTitle),
   );
-  return parts.length < FEWEST_PARTS ? [] : parts.flat();
+  return parts.length < FEWEST_CHAPTERS ? [] : parts.flat();
 }
 
 /** Whether a line is one of several short ones that stand alone, as those of a poem or a letter do. */

@@ -1,10 +1,7 @@
 import type { TocEntry } from "#core/data/backend/records/books.ts";
 import { numberOf } from "./detectNumberedHeadings.ts";
-import { type Line, type LineIndex, nextText, titleAt } from "./lineIndex.ts";
+import { areChapters, FEWEST_CHAPTERS, type Line, type LineIndex, nextText, titleAt } from "./lineIndex.ts";
 
-const FEWEST_SECTIONS = 3;
-/** Sections are spread over at least so much of the text. What counts within less is a list. */
-const LEAST_COVERED_SHARE = 0.3;
 const TITLE_MAX_CHARS = 120;
 /** A line with so many letters was full, so that its title may go on in the next one. */
 const FULL_LINE = 55;
@@ -35,7 +32,7 @@ interface Section {
 export function detectSections({ lines, inTocBlock }: LineIndex, chapters: readonly TocEntry[]): TocEntry[] {
   const titles = new Map(chapters.map(({ title, charOffset }) => [charOffset, title]));
   // Then "2. Choose a language" is a step of something.
-  const hasChapters = chapters.filter(({ title }) => chapterPath(title)).length >= FEWEST_SECTIONS;
+  const hasChapters = chapters.filter(({ title }) => chapterPath(title)).length >= FEWEST_CHAPTERS;
   const counts = new Counts();
   for (const [at, line] of lines.entries()) {
     // Most lines are neither.
@@ -45,13 +42,12 @@ export function detectSections({ lines, inTocBlock }: LineIndex, chapters: reado
     if (path && (path.length > 1 || title !== undefined || !hasChapters)) counts.add({ line, at, path });
   }
   const sections = counts.longest();
-  const covered = (sections.at(-1)?.line.charOffset ?? 0) - (sections[0]?.line.charOffset ?? 0);
+  const deeper = sections.flatMap(({ line, path }) => (path.length > 1 ? [line] : []));
   const places = new Set(sections.map(({ at }) => at));
   const withoutText = sections.filter(({ at }) => places.has(nextText(lines, at, 1)));
   const areSections =
     withoutText.length <= sections.length * MOST_WITHOUT_TEXT &&
-    sections.filter(({ path }) => path.length > 1).length >= FEWEST_SECTIONS &&
-    covered >= (lines.at(-1)?.charOffset ?? 0) * LEAST_COVERED_SHARE;
+    areChapters(deeper, lines);
   if (!areSections) return [];
   return sections
     .filter(({ line }) => !titles.has(line.charOffset))

@@ -268,7 +268,7 @@ test.each([
     ["I", "II", "III", "Appendix A. Keys", "Appendix B. Names", "Appendix C. Maps"],
   ],
   ["Chinese numbers", "九\n你\n 十\n好\n十二\n我\n二十三\n", ["九", "十", "十二", "二十三"]],
-  ["Roman numbers win over two headings", "Prologue\nI\nIV\nIX.\nEpilogue\n", ["I", "IV", "IX."]],
+  ["Roman numbers win over two headings", "Prologue\nI\n“No!”\nIV\n“No!”\nIX.\nEpilogue\n", ["I", "IV", "IX."]],
   [
     "short titles with room around them",
     body + book("The Old House", "“Come Home”", "At Sea", "And Then,", "WINTER", "not a title"),

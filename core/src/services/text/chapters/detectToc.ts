@@ -20,7 +20,16 @@ import { detectUntitledChapters } from "./detectUntitledChapters.ts";
 import { isFrontOrBackMatter, withFrontMatter } from "./frontMatter.ts";
 import { looksLikeTitle } from "./headings.ts";
 import { APPENDIX, JOINED_TITLE } from "./headingsInWords.ts";
-import { buildLineIndex, type Line, type LineIndex, lineAt, standsAlone, titleAt } from "./lineIndex.ts";
+import {
+  areChapters,
+  buildLineIndex,
+  FEWEST_CHAPTERS,
+  type Line,
+  type LineIndex,
+  lineAt,
+  standsAlone,
+  titleAt,
+} from "./lineIndex.ts";
 import { withTitlesBelow } from "./titlesBelow.ts";
 import { withoutPrintedList } from "./withoutPrintedList.ts";
 
@@ -38,10 +47,6 @@ const LONGEST_HEADING = 300;
 const MID_SENTENCE = /[\p{Ll},]$/u;
 /** By then a line has told whether it is a heading. Patterns fail on one of millions of letters. */
 const HEADING_START_CHARS = 1000;
-const MIN_KEYWORD_HEADINGS = 3;
-/** Chapters that are spread over less of the text are those of its notes, or of one story among others. */
-const LEAST_COVERED_SHARE = 0.3;
-const FEWEST_CHAPTERS = 3;
 const LONGEST_STORED = 2_000_000;
 /** "Chapter 12", "Livre IV." */
 const NUMBERED_TITLE = /^\p{L}{3,}\s+(?:[IVXLCDM]+|\d{1,4})\.?$/u;
@@ -92,10 +97,10 @@ export function detectToc(
   );
   if (sections.length > 0) {
     entries = inTextOrder([...entries, ...sections]);
-  } else if (coveredBy(chapters) < (index.lines.at(-1)?.charOffset ?? 0) * LEAST_COVERED_SHARE) {
+  } else if (!areChapters(chapters, index.lines)) {
     const others = detectUnnamedChapters(index, chapters.length === 0);
     // Many of them behind the last other chapter are those of its notes.
-    const end = chapters.length < MIN_KEYWORD_HEADINGS ? Number.POSITIVE_INFINITY : others.at(-1)?.charOffset;
+    const end = chapters.length < FEWEST_CHAPTERS ? Number.POSITIVE_INFINITY : others.at(-1)?.charOffset;
     // The parts of the book stay above them, and a prologue before.
     const isKept = ({ level, charOffset = 0 }: TocEntry) =>
       level === VOLUME ||
@@ -110,25 +115,19 @@ export function detectToc(
   );
 }
 
-/** How much of the text chapters are spread over; a few are only a part of them. */
-function coveredBy(chapters: readonly TocEntry[]): number {
-  if (chapters.length < MIN_KEYWORD_HEADINGS) return -1;
-  return (chapters.at(-1)?.charOffset ?? 0) - (chapters[0]?.charOffset ?? 0);
-}
-
 /** Chapters that are known by something else than a word like "Chapter", at last by the room around them. */
 function detectUnnamedChapters(index: LineIndex, byRoom: boolean): TocEntry[] {
   const joined = index.lines.filter((line) => JOINED_TITLE.test(line.text) && !index.inTocBlock(line));
-  if (joined.length >= FEWEST_CHAPTERS) return asEntries(joined, CHAPTER);
+  if (areChapters(joined, index.lines)) return asEntries(joined, CHAPTER);
   const listed = detectListedTitles(index);
   const { parts, chapters } = detectNumberedHeadings(index);
-  if (listed.length >= Math.max(FEWEST_CHAPTERS, chapters.length * 0.9)) {
+  if (areChapters(listed, index.lines)) {
     // Some have another title in the list.
     return inTextOrder([...asEntries(listed, CHAPTER), ...asEntries(chapters, CHAPTER)]);
   }
   if (chapters.length > 0) return [...asEntries(parts, VOLUME), ...asEntries(chapters, CHAPTER)];
   const isolated = byRoom ? detectIsolatedTitles(index) : [];
-  if (isolated.length >= FEWEST_CHAPTERS) return asEntries(isolated, CHAPTER);
+  if (isolated.length > 0) return asEntries(isolated, CHAPTER);
   return detectUntitledChapters(index).map((chapter) => ({ ...chapter, level: CHAPTER }));
 }
 

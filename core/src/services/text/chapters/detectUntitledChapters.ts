@@ -1,9 +1,8 @@
 import type { TocEntry } from "#core/data/backend/records/books.ts";
 import { endsSentence } from "../sentences/lines.ts";
 import { looksLikeTitle } from "./headings.ts";
-import { type Line, type LineIndex, lineAt, nextText } from "./lineIndex.ts";
+import { FEWEST_CHAPTERS, type Line, type LineIndex, lineAt, nextText } from "./lineIndex.ts";
 
-const FEWEST_CHAPTERS = 3;
 /** Shorter texts are stories, in which a gap parts two scenes. */
 const SHORTEST_BOOK = 100_000;
 /** Gaps between chapters have at least so many letters between them on average. More frequent ones part paragraphs. */

@@ -1,7 +1,6 @@
 import type { TocEntry } from "#core/data/backend/records/books.ts";
-import { type LineIndex, nextText, standsAlone } from "./lineIndex.ts";
+import { FEWEST_CHAPTERS, type LineIndex, nextText, standsAlone } from "./lineIndex.ts";
 
-const FEWEST_CHAPTERS = 3;
 const BEFORE_CHAPTERS =
   "preface|foreword|prologue|introduction|acknowledge?ments|author['’]s note|vorwort|vorrede|vorbemerkung|einleitung|prolog|préface|avant-propos|" +
   "prefacio|prólogo|introducción|prefazione|prologo|introduzione|prefácio|introdução|voorwoord|voorrede|voorbericht|inleiding|" +

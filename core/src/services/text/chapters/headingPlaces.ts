@@ -1,9 +1,8 @@
 import { firstIndexWhere } from "../sentences/sentences.ts";
 import { QUOTED } from "./detectUntitledChapters.ts";
+import { FEWEST_CHAPTERS } from "./lineIndex.ts";
 import { type ChapterSources, withStoredChanges } from "./tocResolution.ts";
 
-/** A table of contents with fewer leaves chapters out. */
-const FEWEST_CHAPTERS = 3;
 const LETTERS = /[\p{L}\p{N}]/gu;
 /** Blanks, line feeds, marks and the numbers of notes may differ between a title and the text. */
 const OTHERS = /(?:(?<=[\p{L}\p{N}])\[\d+\]|[^\p{L}\p{N}]){0,200}/uy;

@@ -1,8 +1,7 @@
 import type { TocEntry } from "#core/data/backend/records/books.ts";
 import { isNumberAlone } from "./detectNumberedHeadings.ts";
-import { type Line, lineAt, nextText, titleAt, titleWords } from "./lineIndex.ts";
+import { FEWEST_CHAPTERS, type Line, lineAt, nextText, titleAt, titleWords } from "./lineIndex.ts";
 
-const FEWEST_TITLES = 3;
 /** At least so many chapters of a kind have a title below their number. Where they have none, some begin with a short line. */
 const LEAST_TITLED_SHARE = 0.8;
 const TITLE_MAX_CHARS = 60;
@@ -41,7 +40,7 @@ export function withTitlesBelow(
   // "Dritte Geschichte" may have a title where "Drittes Bild" has none.
   for (const ofKind of Map.groupBy(headings, ({ kind }) => kind).values()) {
     const titled = ofKind.filter(({ title }) => title !== undefined);
-    if (titled.length < FEWEST_TITLES || titled.length < ofKind.length * LEAST_TITLED_SHARE) continue;
+    if (titled.length < FEWEST_CHAPTERS || titled.length < ofKind.length * LEAST_TITLED_SHARE) continue;
     for (const { entry, title } of titled) titles.set(entry, title as string);
   }
   return entries.map((entry) => ({ ...entry, title: titles.get(entry) ?? entry.title }));

@@ -3,13 +3,12 @@ import { tocMarkerPatterns } from "../chapters/chapterPatterns.ts";
 import { isNumberAlone } from "../chapters/detectNumberedHeadings.ts";
 import { isFrontOrBackMatter } from "../chapters/frontMatter.ts";
 import { beginsLikeChapter } from "../chapters/headings.ts";
+import { FEWEST_CHAPTERS } from "../chapters/lineIndex.ts";
 import { isChapterLabel } from "./chapterStart.ts";
 import type { Heading } from "./htmlToText.ts";
 import { plainLine } from "./markup.ts";
 
 const LEVELS = [1, 2, 3, 4, 5, 6];
-/** Fewer headings of a rank are the title of the book and its author's name. */
-const FEWEST_CHAPTERS = 3;
 /** Chapters have at least so many letters on average. The sections of an article are shorter, and would each begin a page. */
 const SHORTEST_CHAPTERS = 1500;
 /** The chapters of a manual are listed though they are short, if it has so many letters. */
