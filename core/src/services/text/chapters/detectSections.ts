@@ -1,14 +1,12 @@
 import type { TocEntry } from "#core/data/backend/records/books.ts";
 import { numberOf } from "./detectNumberedHeadings.ts";
-import { areChapters, FEWEST_CHAPTERS, type Line, type LineIndex, nextText, titleAt } from "./lineIndex.ts";
+import { areChapters, FEWEST_CHAPTERS, type Line, type LineIndex, titleAt } from "./lineIndex.ts";
 
 const TITLE_MAX_CHARS = 120;
 /** A line with so many letters was full, so that its title may go on in the next one. */
 const FULL_LINE = 55;
 /** So many numbers may be missing between two sections: a heading may have been lost, or look like something else. */
 const MOST_SKIPPED = 3;
-/** At most so many sections have the next one right below, as a chapter has its first section. Others are lists of links. */
-const MOST_WITHOUT_TEXT = 0.6;
 /** "2.1 Setup", "B.1. Setup"; in a printed table of contents the number of the page stands behind. */
 const SECTION =
   /^(\d{1,3}|[A-Z](?=\.\d))((?:\.\d{1,3}){0,4})[.:)]?\s+(?=\S*\p{L}|(?<=\.\d+\.\d+\.?\s+)\d+\s\S*\p{L})(?!.*(?:\.{3}|…|\s{2})\s*\d+$)/u;
@@ -43,12 +41,7 @@ export function detectSections({ lines, inTocBlock }: LineIndex, chapters: reado
   }
   const sections = counts.longest();
   const deeper = sections.flatMap(({ line, path }) => (path.length > 1 ? [line] : []));
-  const places = new Set(sections.map(({ at }) => at));
-  const withoutText = sections.filter(({ at }) => places.has(nextText(lines, at, 1)));
-  const areSections =
-    withoutText.length <= sections.length * MOST_WITHOUT_TEXT &&
-    areChapters(deeper, lines);
-  if (!areSections) return [];
+  if (!areChapters(deeper, lines)) return [];
   return sections
     .filter(({ line }) => !titles.has(line.charOffset))
     .map(({ line: { text, charOffset }, at, path }) => {

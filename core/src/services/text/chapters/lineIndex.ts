@@ -45,6 +45,8 @@ const COUNTED_IN_CJK = /^[第제]?\s*(\d{1,3})\s*[章장화회]\.?/;
 export const FEWEST_CHAPTERS = 3;
 /** Chapters are spread over at least so much of the text. Within less lie lists, title pages, notes, or one story of many. */
 const LEAST_COVERED_SHARE = 0.2;
+/** So many may have the next one right below, as a part of the book has its first chapter. Others are items of a list. */
+const MOST_ITEMS = 0.5;
 /** The number of the first chapter: "CHAPTER I", "1." */
 const FIRST_NUMBER = /^(?:\p{L}+ )?(?:1|i|one)$/u;
 const CHAPTER_NUMBER = /^(?:\d{1,3}|[ivxlc]+|[一二三四五六七八九十]+)$/;
@@ -61,11 +63,13 @@ export function titleAt(lines: readonly Line[], from: number, longest = LONGEST_
   return title === "" || title.length > longest ? undefined : title;
 }
 
-/** Whether there are enough lines that look like headings, and whether they are spread over the text as its chapters are. */
+/** Whether lines that look like headings are as many and as far apart as those of chapters, most with text below them. */
 export function areChapters(found: readonly { charOffset?: number }[], lines: readonly Line[]): boolean {
+  const places = new Set(found.map(({ charOffset }) => lineAt(lines, charOffset)));
+  const items = [...places].filter((at) => places.has(nextText(lines, at, 1)));
   const [start = 0, end = 0] = [found[0]?.charOffset, found.at(-1)?.charOffset];
   const covered = (end - start) / (lines.at(-1)?.charOffset || 1);
-  return found.length >= FEWEST_CHAPTERS && covered >= LEAST_COVERED_SHARE;
+  return found.length >= FEWEST_CHAPTERS && covered >= LEAST_COVERED_SHARE && items.length <= found.length * MOST_ITEMS;
 }
 
 /** The words by which a chapter is known again, in the printed table of contents and above its text. */
