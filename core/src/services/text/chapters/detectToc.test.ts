@@ -381,7 +381,8 @@ test.each([
 
 const chapter =
   "The rain had not stopped for days, and nobody went out any more, not even the old man with his lamp.\n".repeat(12);
-const titled = (...headings: string[]) => headings.map((heading) => `${heading}\n\n${chapter}\n`).join("\n");
+const wrapped = chapter.replaceAll("nobody went", "nobody in the village\nwent");
+const titled = (...headings: string[]) => headings.map((heading) => `${heading}\n\n${wrapped}\n`).join("\n");
 
 test.each([
   [

@@ -1,3 +1,4 @@
+import { lineEndsOf } from "../sentences/lineEnds.ts";
 import { firstIndexWhere } from "../sentences/sentences.ts";
 
 export interface Line {
@@ -27,14 +28,6 @@ const EMPHASIZED = /^([_=+~]|\*{1,3})\s*([^_=+~*]*\p{L}[^_=+~*]*?)\s*\1$/u;
 const LONGEST_TITLE = 200;
 /** The words above a printed table of contents have at most so many letters, such as "Índice general de la obra". */
 const LONGEST_MARKER = 60;
-/** Longer lines weren't ended by a screen: they are whole paragraphs. */
-const WIDEST_SCREEN = 170;
-const LEAST_LONG_SHARE = 0.3;
-/**
- * How many blank lines a text has that parts its paragraphs by them, for each line with text. Where paragraphs have a
- * line each, there are more.
- */
-const [LEAST_BLANK_LINES, LEAST_BLANKS_PER_PARAGRAPH] = [0.05, 0.5];
 /** No entry of a printed table of contents is as long, not even one that tells what its chapter is about. */
 export const LONGEST_ENTRY = 400;
 /** The number of a page behind a listed title; not the number in "Chapter 7". */
@@ -121,21 +114,10 @@ export function buildLineIndex(
   const places = new Set(setApart);
   return {
     lines,
-    hasBlankLines: haveBlankLines(lines),
+    hasBlankLines: lineEndsOf(rawContent).paragraphsBy === "blank lines",
     isSetApart: ({ charOffset }) => places.has(charOffset),
     inTocBlock: (line) => printedToc.has(line),
   };
-}
-
-function haveBlankLines(lines: readonly Line[]): boolean {
-  let [filled, chars, charsInLong] = [0, 0, 0];
-  for (const { text } of lines) {
-    if (text !== "") filled += 1;
-    chars += text.length;
-    if (text.length > WIDEST_SCREEN) charsInLong += text.length;
-  }
-  const areParagraphs = charsInLong > chars * LEAST_LONG_SHARE;
-  return lines.length - filled > filled * (areParagraphs ? LEAST_BLANKS_PER_PARAGRAPH : LEAST_BLANK_LINES);
 }
 
 function stripGutenbergFrame(rawContent: string): Line[] {
