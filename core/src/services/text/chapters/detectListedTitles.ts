@@ -6,24 +6,19 @@ const TITLE_MAX_CHARS = 120;
 const LEAST_FOUND_SHARE = 0.5;
 
 /** The titles in the printed table of contents, where they stand in the text, with the numbers above them. */
-export function detectListedTitles({ lines, inTocBlock }: LineIndex): Line[] {
-  const waiting = new Map<string, number>();
-  for (const line of lines.filter(inTocBlock)) {
-    const title = titleOf(line);
-    if (title !== "") waiting.set(title, (waiting.get(title) ?? 0) + 1);
-  }
-  if (waiting.size === 0) return [];
-  const listed = [...waiting.values()].reduce((sum, count) => sum + count, 0);
-  const found = lines.flatMap((line, at) => {
-    if (lines[at - 1]?.text || inTocBlock(line)) return [];
-    const title = titleOf(line);
-    const count = waiting.get(title) ?? 0;
-    if (count === 0) return [];
-    waiting.set(title, count - 1);
-    const above = lines[nextText(lines, at, -1)];
-    return above && isNumberAlone(above.text) ? [{ ...above, text: `${above.text} ${line.text}` }] : [line];
+export function detectListedTitles({ lines, inTocBlock, headings }: LineIndex): Line[] {
+  const listed = lines.filter(inTocBlock).flatMap((line) => titleOf(line) || []);
+  const places = Array.from(
+    Map.groupBy(listed, (title) => title),
+    ([title, { length }]) =>
+      (headings.get(title) ?? []).filter((at) => !inTocBlock(lines[at] as Line)).slice(0, length),
+  );
+  const found = places.flat().sort((a, b) => a - b);
+  if (found.length < listed.length * LEAST_FOUND_SHARE) return [];
+  return found.map((at) => {
+    const [line, above] = [lines[at] as Line, lines[nextText(lines, at, -1)]];
+    return above && isNumberAlone(above.text) ? { ...above, text: `${above.text} ${line.text}` } : line;
   });
-  return found.length >= listed * LEAST_FOUND_SHARE ? found : [];
 }
 
 /** The words of a title without its number; empty for what is no title. */
