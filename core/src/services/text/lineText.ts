@@ -14,6 +14,8 @@ export const CJK_START = new RegExp(`^[${CJK_MARKS}]*[${CJK}]`);
 export const AFTER_OPEN_HYPHEN = /^(?:und|oder|bis|bzw|and|or|to|en|of|et|ou)(?!\p{L})/u;
 /** Digits and signs, of which programs have many more than prose. */
 export const NUMBER_OR_SIGN = /[\d\p{S}{}()[\]/\\_#&*@%;-]/gu;
+/** A line drawn below a heading: "=======". */
+export const RULE = /^([^\p{L}\p{N}\s.])\1{2,}$/u;
 
 export function quantile(values: readonly number[], share: number): number {
   // An array of numbers alone is sorted many times faster.

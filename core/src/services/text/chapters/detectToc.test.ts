@@ -448,6 +448,11 @@ test.each([
   ],
   ["whose title has a line below it", `THE HARBOUR\n===========\n\n${titled("I", "II", "III")}`, ["I", "II", "III"]],
   [
+    "whose titles have a line below them, right above the text",
+    titled(...["The Old House", "By Sea", "Home"].map((title) => `\n${title}\n${"-".repeat(title.length)}`)),
+    ["The Old House", "By Sea", "Home"],
+  ],
+  [
     "whose titles alone have a blank line around them",
     // And so have the lines of a song.
     chapter +

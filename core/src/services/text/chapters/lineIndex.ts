@@ -1,3 +1,4 @@
+import { RULE } from "../lineText.ts";
 import { lineEndsOf } from "../sentences/lineEnds.ts";
 import { firstIndexWhere } from "../sentences/sentences.ts";
 
@@ -27,8 +28,6 @@ export interface LineIndex {
 type Headings = ReadonlyMap<string, readonly number[]>;
 
 const NOTE_NUMBER = /(?<=[\p{L}\p{N}])\[\d{1,3}\]/gu;
-/** A line drawn below a heading. */
-const RULE = /^([^\p{L}\p{N}\s.])\1{2,}$/u;
 const EMPHASIS = "_=+~*";
 /** "_Chapter 3_", "=CHAPTER III.=", "* PART ONE *" */
 const EMPHASIZED = /^([_=+~]|\*{1,3})\s*([^_=+~*]*\p{L}[^_=+~*]*?)\s*\1$/u;

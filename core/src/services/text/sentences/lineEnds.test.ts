@@ -42,6 +42,12 @@ test("paragraphs are told by their end, also with a blank after each line", () =
   expect(paragraphsIn(text)).toEqual(paragraphs);
 });
 
+test("a heading ends with the line below it", () => {
+  const text = paragraphsOf(SENTENCES, " ").map((paragraph) => `By Sea\n------\n${wrapped(paragraph, 68).join("\n")}`);
+  const paragraphs = paragraphsIn(text.join("\n\n"));
+  expect(paragraphs.filter((_, at) => at % 2 === 0)).toEqual(text.map(() => "By Sea ------"));
+});
+
 test("a line that stands in now and then doesn't mean that paragraphs do", () => {
   const paragraphs = paragraphsOf(SENTENCES, " ").map((paragraph, at) => (at % 10 === 9 ? "* * *" : paragraph));
   const text = paragraphs.map((paragraph) => wrapped(paragraph, 68).join("\n")).join("\n");
@@ -223,7 +229,7 @@ test("a rule and what it parts stay lines of their own among wrapped prose; a da
   const prose = paragraphsOf(SENTENCES, " ").map((paragraph) => wrapped(paragraph, 70).join("\n"));
   const full = (end: string) =>
     `${"He had waited there, with his lamp and his coat, since the day and ".slice(0, 69 - end.length)} ${end}`;
-  const rule = "-".repeat(70);
+  const rule = "-".repeat(72);
   const parted = `${full("the end")}\n${rule}\nof the log.`;
   const shown = shownIn(
     [...prose, parted, `${full("until May")}\n3. Nobody came.`, `${full("the har\u00AD")}\nbour.`, ...prose].join(
