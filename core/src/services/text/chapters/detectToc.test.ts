@@ -165,9 +165,9 @@ test("a printed table of contents gives no chapters, unless there are no others"
 
 test.each([
   [
-    "a subtitle joins its heading",
-    "CHAPTER I\nThe Beginning\nCHAPTER II\n\nFar Away\nCHAPTER III\nThe rain,",
-    ["CHAPTER I The Beginning", "CHAPTER II", "CHAPTER III"],
+    "a title right below its heading",
+    "CHAPTER I\nThe Beginning\n\nCHAPTER II\n\nFar Away\n\nCHAPTER III\nThe Rain\n\nIt rained.",
+    ["CHAPTER I The Beginning", "CHAPTER II Far Away", "CHAPTER III The Rain"],
   ],
   [
     "text right below its heading",

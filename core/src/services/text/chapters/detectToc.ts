@@ -36,7 +36,6 @@ import { withoutPrintedList } from "./withoutPrintedList.ts";
 export const VOLUME = 0;
 export const CHAPTER = 1;
 
-const SUBTITLE_MAX_CHARS = 60;
 const DUPLICATE_TITLE_GAP = 500;
 /** Two headings above the same text have at most so many line feeds between them. */
 const LABEL_GAP = 6;
@@ -172,13 +171,10 @@ function scanKeywordHeadings({ lines, inTocBlock }: LineIndex, patterns: Pattern
     if (!isNumbered && isRunningText(lines[at - 1]?.text ?? "")) continue;
     const level = classifyHeadingLine(line.text, patterns);
     if (level === null) continue;
-    const below = lines[at + 1];
-    const next = isNumbered && below && !inTocBlock(below) ? below.text : undefined;
     // A paragraph may begin like "Chapter 7 was the last that he wrote, and …"
     const isTitle = !isRunningText(line.text) || titleAt(lines, at, LONGEST_HEADING) !== undefined;
     if (!isTitle) continue;
-    const ownTitle = isRunningText(line.text) ? titleAt(lines, at) : undefined;
-    const title = next && isSubtitle(next, patterns) ? `${line.text} ${next}` : (ownTitle ?? line.text);
+    const title = (isRunningText(line.text) && titleAt(lines, at)) || line.text;
     entries.push({ title, level, charOffset: line.charOffset });
   }
   return entries;
@@ -186,16 +182,6 @@ function scanKeywordHeadings({ lines, inTocBlock }: LineIndex, patterns: Pattern
 
 function isRunningText(line: string): boolean {
   return line.length > TITLE_MAX_CHARS && MID_SENTENCE.test(line);
-}
-
-function isSubtitle(text: string, patterns: PatternSet): boolean {
-  return (
-    text.length <= SUBTITLE_MAX_CHARS &&
-    /^\p{Lu}/u.test(text) &&
-    !/\p{L}{3}[.!?]\s|[,;:]$/u.test(text) &&
-    !NUMBERED_TITLE.test(text) &&
-    classifyHeadingLine(text, patterns) === null
-  );
 }
 
 /** A play may say "ACT I" anew above each of its scenes, which gives one heading with these. */
