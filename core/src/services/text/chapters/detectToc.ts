@@ -47,8 +47,6 @@ const MID_SENTENCE = /[\p{Ll},]$/u;
 /** By then a line has told whether it is a heading. Patterns fail on one of millions of letters. */
 const HEADING_START_CHARS = 1000;
 const LONGEST_STORED = 2_000_000;
-/** "Chapter 12", "Livre IV." */
-const NUMBERED_TITLE = /^\p{L}{3,}\s+(?:[IVXLCDM]+|\d{1,4})\.?$/u;
 
 interface PatternSet {
   volume: RegExp[];
@@ -166,16 +164,13 @@ function scanKeywordHeadings({ lines, inTocBlock }: LineIndex, patterns: Pattern
   const entries: TocEntry[] = [];
   for (const [at, line] of lines.entries()) {
     if (line.text === "" || inTocBlock(line)) continue;
-    const isNumbered = line.text.length <= TITLE_MAX_CHARS && NUMBERED_TITLE.test(line.text);
     // Most lines of a book are out of question, which is told much faster than whether one is a heading.
-    if (!isNumbered && isRunningText(lines[at - 1]?.text ?? "")) continue;
+    if (isRunningText(lines[at - 1]?.text ?? "")) continue;
     const level = classifyHeadingLine(line.text, patterns);
     if (level === null) continue;
     // A paragraph may begin like "Chapter 7 was the last that he wrote, and …"
-    const isTitle = !isRunningText(line.text) || titleAt(lines, at, LONGEST_HEADING) !== undefined;
-    if (!isTitle) continue;
-    const title = (isRunningText(line.text) && titleAt(lines, at)) || line.text;
-    entries.push({ title, level, charOffset: line.charOffset });
+    const title = isRunningText(line.text) ? titleAt(lines, at, LONGEST_HEADING) : line.text;
+    if (title !== undefined) entries.push({ title, level, charOffset: line.charOffset });
   }
   return entries;
 }

@@ -26,7 +26,7 @@ export function withTitlesBelow(
     const at = lineAt(lines, charOffset);
     const heading = lines[at]?.text ?? "";
     const kind = kindOf(heading);
-    // Where the title stands in the next line, it was found with the number.
+    // Titles that a printed table of contents lists were found with the numbers above them.
     if (entry.level > 0 && title !== heading && title.startsWith(`${heading} `)) return { entry, kind, title };
     const isNumber =
       isNumberAlone(title) || (titleWords(title).length <= MOST_WORDS_WITH_NUMBER && isHeadingLine(title));
