@@ -53,7 +53,7 @@ export interface SentenceMeta {
 
 /** Raise the first with the rules of `sanitizeSentence`, the second with those of sentences and pages. */
 export const SANITIZER_VERSION = 5;
-export const PAGINATION_VERSION = 35;
+export const PAGINATION_VERSION = 36;
 
 export function isCurrentPaginationCache(meta: SentenceMeta): boolean {
   return meta.sanitizerVersion === SANITIZER_VERSION && meta.paginationVersion === PAGINATION_VERSION;
