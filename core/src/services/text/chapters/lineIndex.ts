@@ -116,14 +116,12 @@ export function buildLineIndex(
   setApart: readonly number[] = [],
 ): LineIndex {
   const lines = stripGutenbergFrame(rawContent);
-  const { inBlocks, headings } = findTocBlocks(lines, tocMarkers);
   const places = new Set(setApart);
   return {
     lines,
     hasBlankLines: lineEndsOf(rawContent).paragraphsBy === "blank lines",
     isSetApart: ({ charOffset }) => places.has(charOffset),
-    inTocBlock: (line) => inBlocks.has(line),
-    headings,
+    ...findTocBlocks(lines, tocMarkers),
   };
 }
 
@@ -153,19 +151,19 @@ function stripGutenbergFrame(rawContent: string): Line[] {
 }
 
 /** The lines of all printed tables of contents, of which each begins with a line like "Contents". */
-function findTocBlocks(lines: readonly Line[], markers: readonly RegExp[]) {
+function findTocBlocks(lines: readonly Line[], markers: readonly RegExp[]): Pick<LineIndex, "inTocBlock" | "headings"> {
   const inBlocks = new Set<Line>();
-  let headings: Headings = new Map();
+  let headings: Headings | undefined;
   for (let at = 0; at < lines.length; at += 1) {
     const text = lines[at]?.text ?? "";
     if (text === "" || text.length > LONGEST_MARKER) continue;
     if (!markers.some((marker) => marker.test(text))) continue;
-    if (headings.size === 0) headings = findHeadings(lines);
+    headings ??= findHeadings(lines);
     const end = tocBlockEnd(lines, at + 1, headings);
     for (const line of lines.slice(at, end)) inBlocks.add(line);
     at = end;
   }
-  return { inBlocks, headings };
+  return { inTocBlock: (line) => inBlocks.has(line), headings: headings ?? new Map() };
 }
 
 function findHeadings(lines: readonly Line[]): Headings {
