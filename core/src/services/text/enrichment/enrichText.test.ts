@@ -321,6 +321,17 @@ test("a text whose chapters must be looked for loses no sentence, nor does one t
   expect(await loadSentenceStarts(long, inlineWorker)).toEqual(sentenceStartOffsets(long));
 });
 
+test("a text without line ends comes in pieces, too: unpacked in one go, it would hold up the window", async () => {
+  const rawContent = "Ja! ".repeat(100_000);
+  const { signal } = new AbortController();
+  const lengths: number[] = [];
+  for await (const portion of enrichSentences({ rawContent, chapters: noChapters, signal }, inlineWorker)) {
+    lengths.push(portion.length);
+  }
+  expect(lengths.reduce((sum, length) => sum + length, 0)).toBe(100_000);
+  expect(Math.max(...lengths)).toBeLessThan(50_000);
+});
+
 test("where sentences begin is asked again after a worker has died", async () => {
   const dying = inlineWorker();
   dying.postMessage = () => dying.onerror?.({ message: "no memory" } as ErrorEvent);

@@ -36,6 +36,12 @@ interface PackedSentence {
   mapStart?: number;
 }
 
+/**
+ * A text without line ends comes in one portion, and the page would unpack millions of sentences in one go. More than the
+ * first portion ever has, which the page may have made itself.
+ */
+const SENTENCES_PER_MESSAGE = 40_000;
+
 type Post = (answer: FromEnrichmentWorker, transfer?: ArrayBuffer[]) => void;
 
 /** The worker's whole work: gives what takes its messages. A question is answered with one message or more. */
@@ -59,8 +65,10 @@ export function enrichmentAnswerer(post: Post): (message: ToEnrichmentWorker) =>
 
 export function postSentences(rawContent: string, chapters: ChapterSources, post: Post): void {
   for (const sentences of enrichText(rawContent, chapters)) {
-    const portion = packSentences(sentences);
-    post({ kind: "sentences", ...portion }, [portion.maps.buffer]);
+    for (let start = 0; start < sentences.length; start += SENTENCES_PER_MESSAGE) {
+      const portion = packSentences(sentences.slice(start, start + SENTENCES_PER_MESSAGE));
+      post({ kind: "sentences", ...portion }, [portion.maps.buffer]);
+    }
   }
   post({ kind: "done" });
 }
