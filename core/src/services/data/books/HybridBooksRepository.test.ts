@@ -158,13 +158,16 @@ test("the shelf joins the account's books with those of this computer", async ()
   expect(await repository.loadShelf(query)).toMatchObject({ books: [] });
 });
 
-test("a book whose title has a letter with millions of marks doesn't hold up the shelf", async () => {
+test("a book whose title has a letter with millions of marks holds up neither the shelf nor its reader", async () => {
   const endless = `Z${"\u0301\u0323".repeat(1_000_000)}`;
-  await createLocalOnly({ ...localBook, title: endless, author: endless }, "ann");
+  const toc = [{ title: endless, level: 1 }];
+  const { bookId } = await createLocalOnly({ ...localBook, title: endless, author: endless, toc }, "ann");
   backend.answers[`GET ${PATH}`] = { books: [{ ...cloudCard, title: endless }], total: 1, languageCounts: [] };
   const { books } = await repository.loadShelf(query);
   expect(books).toHaveLength(2);
   expect(books.map(({ title, author }) => title + author).join("").length).toBeLessThan(15_000);
+  const { book, toc: chapters } = await repository.loadDetail(bookId);
+  expect(JSON.stringify([book, chapters]).length).toBeLessThan(15_000);
 });
 
 test("over all pages every book stands exactly once, whatever a backend hands out at a time", async () => {
