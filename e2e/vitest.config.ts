@@ -12,7 +12,7 @@ export default defineConfig({
     // Only a test that fails ever waits so long: on a busy machine everything takes its time.
     testTimeout: 600_000,
     hookTimeout: 300_000,
-    maxWorkers: 3,
+    maxWorkers: 4,
     sequence: { sequencer: longestFirst("/pagination.", "/screens.", "/tour.") },
     expect: { poll: { timeout: 120_000 } },
   },
