@@ -1,5 +1,5 @@
 import type { RequestOptions } from "#core/base/http/httpClient.ts";
-import { drawableName } from "#core/base/language/drawableName.ts";
+import { withDrawableNames } from "#core/base/language/drawableName.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { messageOf } from "#core/base/logging/messageOf.ts";
 import { BooksApi } from "../backend/BooksApi.ts";
@@ -31,14 +31,9 @@ export interface DetailOptions extends RequestOptions {
   onSilence?: () => void;
 }
 
-/** The names of a book may come from another program, or from an older version on this computer. */
 export async function loadDetail(bookId: string, touch = false, options: DetailOptions = {}): Promise<BookDetail> {
   const { book, toc, progress } = await findDetail(bookId, touch, options);
-  return {
-    book: { ...book, title: drawableName(book.title), ...(book.author && { author: drawableName(book.author) }) },
-    toc: (toc ?? []).map((entry) => ({ ...entry, title: drawableName(entry.title) })),
-    progress,
-  };
+  return { book: withDrawableNames(book), toc: (toc ?? []).map(withDrawableNames), progress };
 }
 
 async function findDetail(

@@ -1,5 +1,5 @@
 import { HttpError } from "#core/base/http/HttpError.ts";
-import { drawableName } from "#core/base/language/drawableName.ts";
+import { withDrawableNames } from "#core/base/language/drawableName.ts";
 import { clientLogger } from "#core/base/logging/clientLogger.ts";
 import { messageOf } from "#core/base/logging/messageOf.ts";
 import type { ShelfCard, ShelfPage, ShelfQuery } from "../backend/records/books.ts";
@@ -60,13 +60,7 @@ async function arrangeWithLocalBooks(
 ): Promise<ShelfPage> {
   const [cards, localCards] = await Promise.all([accountCards, readLocalOnlyShelf()]);
   clientLogger.info("[hybrid-books] loadShelf got local", { count: localCards.length });
-  // Also of books that another program has put into the account, or an older version on this computer.
-  const drawable = [...cards, ...localCards].map((card) => ({
-    ...card,
-    title: drawableName(card.title),
-    author: card.author && drawableName(card.author),
-  }));
-  return arrangeShelf(drawable, query);
+  return arrangeShelf([...cards, ...localCards].map(withDrawableNames), query);
 }
 
 /** Marks the cloud books that can't be opened now, since their text was never brought to this computer. */
